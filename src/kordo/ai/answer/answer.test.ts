@@ -12,6 +12,9 @@ const htmlOf = (text: string, scenarioName = 'write') =>
 test.each([
   ['{color:#FF0000}no{color} {x} {color', '<p><font color="#FF0000">no</font> {x} {color</p>'],
   ['**a `b` c** d', '<p><strong>a <code style="-vq-code:true;">b</code> c</strong> d</p>'],
+  ['**注意：**约**5%**的人', '<p><strong>注意：</strong>约<strong>5%</strong>的人</p>'],
+  ['\\(x_1 = \\{a\\}\\)', '<p>\\(x_1 = \\{a\\}\\)</p>'],
+  ['\\[\nx \\, dx \\\\\ny\n\\]', '<p>\\[<br>x \\, dx \\\\<br>y<br>\\]</p>'],
   ['<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
   [
     '[a](a.com/%E4%BD%A0) ![](b.png)',

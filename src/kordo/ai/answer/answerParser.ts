@@ -1,4 +1,5 @@
 import MarkdownIt, { type StateInline } from 'markdown-it';
+import { bold, formulaSource } from '../../base/text/markdownRules';
 
 type Parser = InstanceType<typeof MarkdownIt>;
 
@@ -30,6 +31,9 @@ let parser: Parser | undefined;
 export function answerParser(): Parser {
   if (parser) return parser;
   parser = new MarkdownIt({ html: false, linkify: false, typographer: false, breaks: true });
-  parser.inline.ruler.after('emphasis', 'colour', colour);
+  const { ruler } = parser.inline;
+  ruler.after('emphasis', 'colour', colour);
+  ruler.before('emphasis', 'bold', bold);
+  ruler.before('escape', 'formula_source', formulaSource);
   return parser;
 }

@@ -1,0 +1,58 @@
+import type { StateInline } from 'markdown-it';
+
+/** What markdown says to people and assistants beyond its own rules, in a paste and in an answer. */
+export type InlineRule = (state: StateInline, silent: boolean) => boolean;
+
+/** Takes over letters as they stand, with the signs of markdown in them. */
+export function takeAsText(state: StateInline, text: string, silent: boolean): true {
+  if (!silent) state.pending += text;
+  state.pos += text.length;
+  return true;
+}
+
+/** Formats what stands between the sign at the current place and the same sign at `end`. */
+export function format(state: StateInline, name: string, tag: string, sign: string, end: number): true {
+  const { posMax } = state;
+  state.posMax = end;
+  state.pos += sign.length;
+  state.push(`${name}_open`, tag, 1).markup = sign;
+  state.md.inline.tokenize(state);
+  state.push(`${name}_close`, tag, -1).markup = sign;
+  state.pos = end + sign.length;
+  state.posMax = posMax;
+  return true;
+}
+
+/** "张**，李**（北京）" hides names: what stands between its signs begins or ends as no phrase does. */
+const isPhrase = (text: string) =>
+  !/^[\s\p{Pe}\p{Pf}，。、；：！？,.;:!?]|[\s，、,]$/u.test(text) &&
+  (!/^[\p{Ps}\p{Pi}]/u.test(text) || /[\p{Pe}\p{Pf}]$/u.test(text));
+
+/**
+ * Bold text beside letters and signs. Chinese has no blanks around "**注意：**请看" and "约**5%**的人", and markdown would
+ * take the end of one such phrase for the start of the next.
+ */
+export const bold: InlineRule = (state, silent) => {
+  const { src, pos, posMax } = state;
+  const pattern = /\*\*((?:`[^`]+`|[^*`])+)\*\*(?!\*)/y;
+  pattern.lastIndex = pos;
+  const text = pattern.exec(src)?.[1];
+  if (silent || !text || pattern.lastIndex > posMax || !isPhrase(text)) return false;
+  return format(state, 'strong', 'strong', '**', pattern.lastIndex - 2);
+};
+
+/**
+ * Between "\(" and "\)", or "\[" and "\]", assistants write formulas. "\[1\]" and "\[a \- b\]" are none. Where such a
+ * bracket stands on a line of its own, the lines below have signs that no markdown needs a backslash for.
+ */
+const source = /^\\(?:\(.+?\\\)|\[(.*?)\\\]|[{},;:%&]|\\(?=\s|$))/;
+const ofFormula = /(?:^|[^\\])[\^_=]|\\[a-z\\]/i;
+
+/** The backslashes of a formula's source are no escapes. */
+export const formulaSource: InlineRule = (state, silent) => {
+  const { src, pos, posMax } = state;
+  const isAlone = /^\\[[\]][^\S\n]*(?:\n|$)/.test(src.slice(pos)) && !/\S.*$/.test(src.slice(0, pos));
+  const pattern = isAlone ? /^\\./ : source;
+  const [found, inBrackets = '='] = pattern.exec(src.slice(pos, posMax)) ?? [];
+  return !!found && ofFormula.test(inBrackets) && takeAsText(state, found, silent);
+};
