@@ -129,6 +129,15 @@ const startsWithTable = ({ safeMessageText }: AIWriteRecord) => {
   return answers().parseAIMarkdownResult(head)[0]?.type === 'table';
 };
 
+const startOfBlock = /^\s*(?:(?:[-*+]|\d+[.)])\s|[>|])/;
+
+/** Right below a list, quote or table a line of words would be a part of that. */
+function goesBelow(text: string, next: string): boolean {
+  const isInCode = (text.match(/^\s*```/gm)?.length ?? 0) % 2 === 1;
+  const lastLine = text.slice(text.trimEnd().lastIndexOf('\n') + 1);
+  return !isInCode && startOfBlock.test(lastLine) && /^\S/.test(next) && !startOfBlock.test(next);
+}
+
 const withOneLineEnd = (text: string) => text.replace(/\n{2,}$/, '\n');
 
 /** The answers of a page as one text. */
@@ -136,7 +145,7 @@ export function chainText(chain: readonly AIWriteRecord[]): string {
   return chain.reduce((text, record, index) => {
     const next = record.safeMessageText;
     if (!index) return withOneLineEnd(next);
-    if (startsWithTable(record)) return `${text.replace(/\n*$/, '')}\n\n${next}`;
+    if (startsWithTable(record) || goesBelow(text, next)) return `${text.replace(/\n*$/, '')}\n\n${next}`;
     return text + (text.endsWith('\n') ? '' : '\n') + withOneLineEnd(next);
   }, '');
 }

@@ -38,6 +38,17 @@ test('a page holds its answer and those that it continues', () => {
 });
 
 test.each([
+  ['|h|\n|-|\n|d|', 'So much for that', ['table', 'p']],
+  ['|h|\n|-|\n|d|\n', '|e|', ['table']],
+  ['- a\n- b', '**Then** more', ['ul', 'p']],
+  ['1. a', '2. b', ['ol']],
+  ['```\n- a', 'b: c', ['pre']],
+])('%j goes on with %j', (first, second, types) => {
+  const blocks = helpers.mergeRecordChain([record('a', first), record('b', second, 'a')], 2);
+  expect(blocks.map(({ type }) => type)).toEqual(types);
+});
+
+test.each([
   ['complete', 'plain', 'outline', '请输入调整内容的关键词'],
   ['initial', 'selectedText', null, '选择下列场景或告诉AI如何编辑'],
   ['initial', 'selectedText', 'unknown', '告诉AI如何编辑'],
