@@ -26,8 +26,8 @@ test.each([
     '<ul style="--vq-todo:true;" todo="true"><li style="--vq-checked:true;" data-checked="true"><p>a</p></li><li><p>b</p></li></ul>',
   ],
   [
-    '|a|\n|-:|\n|b|',
-    '<table><thead><tr><th style="text-align:right">a</th></tr></thead><tbody><tr><td style="text-align:right">b</td></tr></tbody></table>',
+    '|a|\n|-:|\n|b<br>c|',
+    '<table><thead><tr><th style="text-align:right">a</th></tr></thead><tbody><tr><td style="text-align:right">b<br>c</td></tr></tbody></table>',
   ],
 ])('%s', (text, html) => {
   expect(htmlOf(text)).toBe(html);

@@ -22,11 +22,22 @@ function colour(state: StateInline, silent: boolean): boolean {
   return false;
 }
 
+const lineBreakTag = /<br\s*\/?>/iy;
+
+/** Markdown itself has no way to begin a line in a table's cell. */
+function lineBreak(state: StateInline, silent: boolean): boolean {
+  lineBreakTag.lastIndex = state.pos;
+  if (!lineBreakTag.test(state.src)) return false;
+  if (!silent) state.push('hardbreak', 'br', 0);
+  state.pos = lineBreakTag.lastIndex;
+  return true;
+}
+
 let parser: Parser | undefined;
 
 /**
- * Reads answers. Markup in them stays text. It comes with the page's first script: a host may hand an answer
- * over at any time, and saves the note as soon as the command has answered.
+ * Reads answers. Markup in them stays text, but for line breaks. It comes with the page's first script: a host may
+ * hand an answer over at any time, and saves the note as soon as the command has answered.
  */
 export function answerParser(): Parser {
   if (parser) return parser;
@@ -35,5 +46,6 @@ export function answerParser(): Parser {
   ruler.after('emphasis', 'colour', colour);
   ruler.before('emphasis', 'bold', bold);
   ruler.before('escape', 'formula_source', formulaSource);
+  ruler.before('autolink', 'line_break', lineBreak);
   return parser;
 }
