@@ -6,6 +6,7 @@ import {
   TextSelection,
   type Transaction,
 } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
@@ -21,6 +22,8 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { besideList, innermostList, isList } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { findAnyTable, findCellOf, findSmartTable } from '../../base/tables/tableFinders';
 import { textDiff } from '../../base/text/textDiff';
 import { giveSelectionBack, lendSelection } from '../../base/writer/lendSelection';
 import { belowPassage } from '../../base/writer/placeBelow';
@@ -132,6 +135,16 @@ function addedText(old: string, text: string): string {
 
 /** Blocks that `selectAIWriteBlock` looks into. */
 const isLine = (node: Node) => hasRole(node, 'line');
+
+/** Below a table whose selected cells are no place for an answer: several, or one of numbers, dates and the like. */
+function belowCells(selection: Selection): number | undefined {
+  const { $to } = selection;
+  const smart = findSmartTable($to);
+  const cell = smart && findCellOf(smart, $to);
+  const isOfValues = !!cell && typeInfoOf(cell.node).type !== 'text';
+  const table = isOfValues ? smart : selection instanceof CellSelection && findAnyTable($to);
+  return table ? table.pos + table.node.nodeSize : undefined;
+}
 
 /** The lines at both ends go on in those that are selected, and so do the items of a list in one of its kind. */
 function opened(nodes: readonly Node[], { $from, $to }: Selection): Slice {
@@ -326,6 +339,10 @@ export class AIBlockManager extends AIGatewayClient {
   private insertionPoint(): number {
     const { doc, selection } = this.view.state;
     const { $to } = selection;
+    const below = belowCells(selection);
+    if (below !== undefined) return below;
+    // Right below a picture or card that is selected.
+    if (selection instanceof NodeSelection && selection.node.isBlock) return selection.to;
     let start = $to.depth === 0 ? $to.pos : undefined;
     for (let depth = $to.depth; depth > 0 && start === undefined; depth--)
       if (isLine($to.node(depth)))
@@ -357,8 +374,8 @@ export class AIBlockManager extends AIGatewayClient {
     const nodes = answers().aiResultToNodes(blocks, this.view);
     if (!nodes.length || !this.view.editable) return;
     const all = beforeNextLine(this.view.state.selection);
-    // Somebody has written something else over the text that this was to replace.
-    if (all.empty && all.$to.parent.content.size) {
+    // Somebody has written something else over the text that this was to replace, or several cells are selected.
+    if ((all.empty && all.$to.parent.content.size) || all instanceof CellSelection) {
       this.insert(blocks);
       return;
     }

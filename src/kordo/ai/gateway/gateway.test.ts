@@ -1,6 +1,7 @@
 import { undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
-import { Plugin, TextSelection, type Transaction } from 'prosemirror-state';
+import { NodeSelection, Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { markerSummaryCodec } from '../../base/schema/markerSummaryCodec';
@@ -448,6 +449,29 @@ test.each([
   expect(shape(view)).toBe(expected);
   typeOn();
   expect(undoDepth(view.state)).toBe(2);
+});
+
+const cell = (text: string, type = 'text') => block('td', { typeInfo: { type, data: {} } }, p(text));
+
+test.each([
+  ['several cells', 'table', [cell('a'), cell('b')]],
+  ['a cell of numbers', 'smarttable', [cell('1', 'number')]],
+] as const)('an answer stands below the table where %s would take it', (_, kind, [first, second]) => {
+  const table = block(kind, block('tr', first, ...(second ? [second] : [])));
+  open(table, p('c'));
+  const { tr, doc } = view.state;
+  view.dispatch(tr.setSelection(second ? CellSelection.create(doc, 2, 7) : Selection.near(doc.resolve(4))));
+  if (second) writer.replace(answer());
+  else writer.insert(answer());
+  expect(view.state.doc.firstChild!.eq(table)).toBe(true);
+  expect(shape(view)).toMatch(/ p\(\|x\) p\(y\|\) p\(c\)$/);
+});
+
+test('an answer stands right below a selected picture', () => {
+  open(p('a'), block('img'), p('b'));
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 3)));
+  writer.insert(answer());
+  expect(shape(view)).toBe('p(a) img p(|x) p(y|) p(b)');
 });
 
 test.each([
