@@ -136,6 +136,31 @@ function addedText(old: string, text: string): string {
 /** Blocks that `selectAIWriteBlock` looks into. */
 const isLine = (node: Node) => hasRole(node, 'line');
 
+/** Files, pictures, cards, dates and locked text: the assistant has read nothing of them. */
+function unreadIn(doc: Node, { from, to }: Selection): Node[] {
+  const found: Node[] = [];
+  doc.nodesBetween(from, to, node => {
+    const isUnread = node.isAtom && !!node.type.spec.selectOnDelete;
+    if (isUnread) found.push(node);
+    return !isUnread;
+  });
+  return found;
+}
+
+/** Puts them behind the answer: chips into its last line, blocks below that. */
+function keepUnread(tr: Transaction, end: number, nodes: readonly Node[]): void {
+  const { schema } = tr.doc.type;
+  const chips = nodes.filter(({ isInline }) => isInline);
+  const blocks = nodes.filter(({ isInline }) => !isInline);
+  const $end = tr.doc.resolve(end);
+  const isInLine = isLine($end.parent);
+  if (chips.length && !isInLine) blocks.unshift(schema.nodes.p.create(null, chips));
+  let { depth } = $end;
+  while (depth && !hasRole($end.node(depth), 'cell')) depth--;
+  if (blocks.length) tr.insert($end.depth > depth ? $end.after(depth + 1) : end, blocks);
+  if (chips.length && isInLine) tr.insert(end, [schema.text(' '), ...chips]);
+}
+
 /** Below a table whose selected cells are no place for an answer: several, or one of numbers, dates and the like. */
 function belowCells(selection: Selection): number | undefined {
   const { $to } = selection;
@@ -387,6 +412,7 @@ export class AIBlockManager extends AIGatewayClient {
     const selection = slice.openStart ? besideBox(all) : all;
     const { from, to } = selection;
     const now = selectedText(this.view.state);
+    const unread = unreadIn(all.$to.doc, selection);
     giveSelectionBack();
     const { tr } = this.view.state;
     tr.setSelection(selection);
@@ -404,6 +430,7 @@ export class AIBlockManager extends AIGatewayClient {
     const steps = tr.steps.length;
     // Nobody has seen what others wrote there while the answer came: it stays, behind that.
     if (added) tr.insertText(` ${added}`, end);
+    keepUnread(tr, end, unread);
     removeEmptiedLine(tr, end);
     removeEmptiedLine(tr, tr.mapping.map(from, -1));
     const [start, last] = [tr.mapping.map(from, -1), tr.mapping.slice(steps).map(end, -1)];

@@ -1,4 +1,4 @@
-import { undoDepth } from 'prosemirror-history';
+import { undo, undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
@@ -518,6 +518,22 @@ test.each([
   expect(shape(view)).toBe(expected);
   typeOn();
   expect(undoDepth(view.state)).toBe(2);
+});
+
+const secret = block('crypt', { ciphertext: 'c' });
+
+test.each([
+  ['a locked word', [p('|my ', secret, ' word|'), p('b')], 'p(|x| crypt) p(b)'],
+  ['a locked word of an item', [block('ul', block('li', p('|my ', secret, '|')))], 'ul(li(p(|x| crypt)))'],
+  ['a picture', [p('|a'), block('img'), p('b|'), p('c')], 'p(|x|) img p(c)'],
+  ['a picture', [p('on|e'), block('img'), p('t|wo')], 'p(on|x|wo) img'],
+] as const)('%s among what an answer replaces stays behind that', (_, blocks, expected) => {
+  open(...blocks);
+  const before = view.state.doc;
+  writer.replace(parseAIMarkdownResult('x', { requestId: 'r' }));
+  expect(shape(view)).toBe(expected);
+  undo(view.state, view.dispatch);
+  expect(view.state.doc.eq(before)).toBe(true);
 });
 
 test.each([
