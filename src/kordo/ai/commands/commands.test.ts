@@ -185,7 +185,7 @@ test('a request of the host carries what its scenario works on', () => {
   open(p('one'), p('two|'));
   dispatchToStore(setNoteTitle('My title'));
   expect(ask('aiRequestParams', { scenarioName: 'make' })).toEqual({});
-  expect(ask('aiRequestParams', { scenarioName: 'shorten' })).toEqual({ input: 'My title\nonetwo' });
+  expect(ask('aiRequestParams', { scenarioName: 'shorten' })).toEqual({ input: 'My title\none\ntwo' });
   expect(ask('aiRequestParams', { scenarioName: 'rewrite' })).toEqual({ input: 'My title\none\ntwo' });
   open(p('|'));
   expect(ask('aiMenu')).toBe('aiHasContentMenu');

@@ -44,9 +44,15 @@ export const hostFeatureScenarios = new Map<string, [notification: string, info?
 
 const currentView = () => getEditorInstance()?.view;
 
-/** The text of each block. A block of the note may hold the separator itself: it only splits once more. */
+/**
+ * The text of each block, which stays a line: "Buy milk" and "Call Ann" would be "Buy milkCall Ann". A block of the note
+ * may hold the separator itself: it only splits once more.
+ */
 const piecesOf = (doc: Node, from: number, to: number): string[] =>
-  doc.textBetween(from, to, separator, ' ').split(separator);
+  doc
+    .textBetween(from, to, separator, ' ')
+    .split(separator)
+    .map(text => `${text}\n`);
 
 /** The panel would take an answer that grows in the note for its own, and end it. The writer is told to wait. */
 export function mustWait(view: EditorView): boolean {
@@ -104,7 +110,7 @@ export function getSelectionText(pieces?: readonly string[], cut = true): string
     pieces ??
     state?.selection.ranges.flatMap(({ $from, $to }) => piecesOf(state.doc, $from.pos, $to.pos)) ??
     [];
-  return cut ? cutContextFromEnd(all, false) : all.join('');
+  return cut ? cutContextFromEnd(all, false) : all.join('').replace(/^\s*$|\n$/, '');
 }
 
 export function getTextBeforeWithTitle(position: number): string {

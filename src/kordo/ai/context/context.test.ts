@@ -19,8 +19,8 @@ test('context is cut to whole pieces from its end', () => {
 });
 
 test.each([
-  ['Untitled note', 'one two'],
-  [' Plan ', 'Plan\none two'],
+  ['Untitled note', 'one\n\n two'],
+  [' Plan ', 'Plan\none\n\n two'],
 ])('a note called "%s"', (title, expected) => {
   dispatchToStore(setNoteTitle(title));
   const view = openNote([], [p('one'), p(), p(' two|')]);
