@@ -20,6 +20,7 @@ test.each([
     '[a](a.com/%E4%BD%A0) ![](b.png)',
     '<p><a href="http://a.com/你">a</a> <img src="http://b.png" alt="" style="--vq-type:img;"></p>',
   ],
+  ['<a@b.test>', '<p><a href="mailto:a@b.test">a@b.test</a></p>'],
   ['[a](javascript:alert(1))', '<p>[a](javascript:alert(1))</p>'],
   [
     '- [x] a\n- [ ] b',

@@ -16,7 +16,7 @@ function declareIds(element: Element, { id, requestId }: { id?: string; requestI
   declare(element, '--vq-aiRequestId', requestId);
 }
 
-/** An answer may link to web pages only. */
+/** An answer may link to web pages, and to whom one can write or call. */
 function webAddress(address: string): string {
   let decoded = address;
   try {
@@ -24,7 +24,7 @@ function webAddress(address: string): string {
   } catch {
     // An address with a stray "%" is taken as it is.
   }
-  return /^https?:\/\//.test(decoded) ? decoded : `http://${decoded}`;
+  return /^(?:https?:\/\/|mailto:|tel:)/.test(decoded) ? decoded : `http://${decoded}`;
 }
 
 function renderInline(parent: Node, items: readonly AIResultInline[]): void {
