@@ -32,6 +32,7 @@ import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
+import { keepRemarks } from './keepRemarks';
 import { releaseBlock } from './releaseSplitBlocks';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
@@ -396,14 +397,15 @@ export class AIBlockManager extends AIGatewayClient {
   }
 
   replace(blocks: readonly AIResultBlock[]): void {
-    const nodes = answers().aiResultToNodes(blocks, this.view);
-    if (!nodes.length || !this.view.editable) return;
+    const answer = answers().aiResultToNodes(blocks, this.view);
+    if (!answer.length || !this.view.editable) return;
     const all = beforeNextLine(this.view.state.selection);
     // Somebody has written something else over the text that this was to replace, or several cells are selected.
     if ((all.empty && all.$to.parent.content.size) || all instanceof CellSelection) {
       this.insert(blocks);
       return;
     }
+    const nodes = keepRemarks(answer, all.$to.doc, all.from, all.to);
     const areLists = nodes.every(node => isList(node));
     const whole = wholeBlocks(all);
     const isInner = areLists && !!whole && isInnerList(all.$to.doc, whole);

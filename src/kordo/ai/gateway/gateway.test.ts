@@ -536,6 +536,17 @@ test.each([
   expect(view.state.doc.eq(before)).toBe(true);
 });
 
+test('what others have remarked on words is about those that take their place', () => {
+  const remark = (text: string) => schema.text(text, [schema.marks.comment.create({ id: text })]);
+  open(p('|a ', remark('cat'), ' sleep'), p(remark('dogs'), ' bark|'), p('b'));
+  writer.replace(parseAIMarkdownResult('a cat sleeps\n\nhounds bark', { requestId: 'r' }));
+  const found: string[] = [];
+  view.state.doc.descendants(({ text, marks }) => {
+    for (const { type, attrs } of marks) if (type.name === 'comment') found.push(`${attrs.id}: ${text}`);
+  });
+  expect(found).toEqual(['cat: cat', 'dogs: hounds bark']);
+});
+
 test.each([
   ['adds to', 'One mine', 'p(|x| mine) p(b)'],
   ['makes capitals of', 'ONE', 'p(|x|) p(b)'],
