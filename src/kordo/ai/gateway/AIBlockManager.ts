@@ -390,6 +390,10 @@ export class AIBlockManager extends AIGatewayClient {
     // Inside a list there is place for another one only.
     if (!nodes.every(node => isList(node)))
       while (isList(tr.doc.resolve(point).parent)) point = besideList(tr, point);
+    // What a quote or callout can't hold all of stands below that.
+    const $point = tr.doc.resolve(point);
+    const isTaken = nodes.every(({ type }) => $point.parent.type.contentMatch.matchType(type));
+    if (hasRole($point.parent, 'box') && !isTaken) point = $point.after();
     tr.insert(point, nodes);
     const end = changedRanges(tr).at(-1)?.to ?? point;
     selectAnswer(tr, point, end);

@@ -467,6 +467,12 @@ test.each([
   expect(shape(view)).toMatch(/ p\(\|x\) p\(y\|\) p\(c\)$/);
 });
 
+test('an answer with a heading stands below a callout, which stays whole', () => {
+  open(block('callout', p('a|'), p('b')), p('c'));
+  writer.insert(parseAIMarkdownResult('x\n\n# y', { requestId: 'r' }));
+  expect(shape(view)).toBe('callout(p(a) p(b)) p(|x) h(y|) p(c)');
+});
+
 test('an answer stands right below a selected picture', () => {
   open(p('a'), block('img'), p('b'));
   view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 3)));
