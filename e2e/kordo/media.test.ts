@@ -50,6 +50,30 @@ test.each(['android', 'web'])(
   },
 );
 
+test.each(['the connection is back', 'it is stored'])(
+  'a picture that couldn’t be fetched comes when %s',
+  async when => {
+    const editor = await openClient(browser, 'win');
+    const { page } = editor;
+    const url = 'http://pictures.example/a.svg';
+    let isThere = false;
+    await page.route(url, route => {
+      const body = decodeURIComponent(drawing.replace(/^.*?,/, ''));
+      return isThere ? route.fulfill({ contentType: 'image/svg+xml', body }) : route.abort();
+    });
+    await showNote(editor, '');
+    const picture = { hash: 'a'.repeat(32), mime: 'image/svg+xml', url };
+    await editor.call('execCommand', 'resources', { ...picture, action: 'insert' });
+    await page.locator('.vq-media-image__broken').waitFor();
+    isThere = true;
+    if (when === 'it is stored') {
+      const news = { ...picture, action: 'update', uploadstate: 'uploaded' };
+      await editor.call('execCommand', 'resources', news);
+    } else for (const isOffline of [true, false]) await page.context().setOffline(isOffline);
+    await page.locator('.vq-media-image img').waitFor();
+  },
+);
+
 test.each(['Enter', 'a press elsewhere', 'a save', 'the end of the note'])(
   "a picture's address stays while it is written, and is in the note after %s",
   async end => {

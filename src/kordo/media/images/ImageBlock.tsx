@@ -136,10 +136,18 @@ const tellSearch = () => {
 
 function ImageNodeView(block: NodeViewProps) {
   const { node, view, getPos, selected, decorations } = block;
-  const { width, height, state, hash, reference, marks, type } = node.attrs;
+  const { width, height, state, hash, reference, marks, type, uploadstate } = node.attrs;
   const [size, setSize] = useState<PictureSize>();
   const address = addressOf(block);
+  /** A picture that fails is tried again once it is stored, or the connection is back. */
+  const attempt = `${uploadstate} ${address}`;
   const [failed, setFailed] = useState<string>();
+  useEffect(() => {
+    if (!failed) return;
+    const tryAgain = () => setFailed(undefined);
+    window.addEventListener('online', tryAgain);
+    return () => window.removeEventListener('online', tryAgain);
+  }, [failed]);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const [box, setBox] = useState<HTMLDivElement | null>(null);
   const frame = useRef<HTMLDivElement>(null);
@@ -158,7 +166,7 @@ function ImageNodeView(block: NodeViewProps) {
   }, [size]);
 
   const isMobile = platform.getIsMobile();
-  const isBroken = !address || failed === address;
+  const isBroken = !address || failed === attempt;
   const noteWidth = view.someProp('getNoteWidth')?.call(view as never).noteWidth ?? view.dom.clientWidth;
   const widths = pictureWidths(width, size, { ...place, noteWidth });
   const { align = 'left' } = imageExtras(marks);
@@ -234,7 +242,7 @@ function ImageNodeView(block: NodeViewProps) {
             tellSearch();
           }}
           onError={() => {
-            setFailed(address);
+            setFailed(attempt);
             tellSearch();
           }}
         />
