@@ -2,7 +2,7 @@
 import type { Browser, Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { launch } from '../browser.ts';
-import { DravoShellPage, lines } from './dravoShellPage.ts';
+import { DravoShellPage, lines, note } from './dravoShellPage.ts';
 
 let browser: Browser;
 let host: DravoShellPage;
@@ -213,6 +213,24 @@ test('a picture that comes late on a phone takes nobody back to it', async () =>
   await host.settle();
   const { y } = (await page.getByText('line 90').boundingBox())!;
   expect(Math.abs(y - 400)).toBeLessThan(400);
+});
+
+test('a picture that the connection didn’t bring comes when that is back', async () => {
+  await open('<div>a</div>');
+  const { page } = host;
+  const isGone = await page.route('http://pictures.example/**', route => route.abort());
+  await host.exec('content', note('<div><img src="http://pictures.example/a.svg" />b</div>'));
+  const width = () => page.locator('vq-note img').evaluate((image: HTMLImageElement) => image.naturalWidth);
+  await page.locator('vq-note img').evaluate(image => (image as HTMLImageElement).decode().catch(() => {}));
+  expect(await width()).toBe(0);
+  await isGone.dispose();
+  const body = '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"/>';
+  await page.route('http://pictures.example/**', route =>
+    route.fulfill({ contentType: 'image/svg+xml', body }),
+  );
+  for (const isOffline of [true, false]) await page.context().setOffline(isOffline);
+  await expect.poll(width).toBe(200);
+  expect(await host.query('changes')).toBe(false);
 });
 
 test('the buttons above a picture stay with it while a zoom moves it', async () => {
