@@ -44,6 +44,8 @@ export class Resources extends SingleCommand {
   override readonly activeOnUneditableFields = true;
   /** How far each file has come, by the reference of its slug. */
   private readonly downloads = new Map<string, ResourceDict>();
+  /** The last that the host has told of each file that was cut or undone just then. */
+  private missed = new Map<string, ResourceAction>();
 
   constructor() {
     super('Resources', 'resources');
@@ -157,13 +159,24 @@ export class Resources extends SingleCommand {
 
   update(entry: ResourceAction): void {
     const editor = this.editor!;
-    for (const slug of this.findElementsForDict(entry)) {
+    const slugs = this.findElementsForDict(entry);
+    if (!slugs.length && entry.state) this.keepMissed(entry);
+    for (const slug of slugs) {
       this.keepDownload(slug, entry);
       const fresh = refreshSlug(slug, editor, entry);
       if (!fresh) continue;
       this.report('updating', fresh);
       if (variant().fitsDrawnTiles && isFileUI(fresh)) fixSlugInTableDimensions(fresh, editor);
     }
+  }
+
+  private keepMissed(entry: ResourceAction): void {
+    const { reference, originalURL, hash } = entry;
+    const key = reference || originalURL || hash || '';
+    this.missed.set(key, { ...this.missed.get(key), ...entry });
+    // By this a paste shows it.
+    const record = this.editor!.context.resources[hash ?? ''];
+    if (record) for (const name of downloadFields) record[name] = entry[name] ?? record[name];
   }
 
   private keepDownload({ dataset: { reference = '' } }: HTMLElement, entry: ResourceAction): void {
@@ -180,6 +193,9 @@ export class Resources extends SingleCommand {
   /** A step back in the history brings back slugs as they were then; the files have come all the same. */
   override handleAfterExecCommand({ command }: CommandEvent): void {
     if (command !== 'undo' && command !== 'redo') return;
+    const { missed } = this;
+    this.missed = new Map();
+    for (const entry of missed.values()) this.update(entry);
     for (const slug of allResources(this.editor!.field)) {
       const { reference = '', state, url, hash } = slug.dataset;
       const download = this.downloads.get(reference);

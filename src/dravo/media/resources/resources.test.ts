@@ -195,6 +195,25 @@ test('who writes behind a document while it is downloaded stays there', async ()
   expect(savedContent(editor)).toBe('<div>a<vq-media hash="bb22" type="application/pdf" />xb</div>');
 });
 
+test.each(['undone', 'cut'])('a file that is %s while it comes is there when it comes back', async how => {
+  await open('<div>a</div>');
+  editor.field.focus();
+  placeCaret(editor, 'a');
+  editor.execCommand('resources', { action: 'insert', ...resources.bb22, state: 'loading' });
+  let copied = '';
+  if (how === 'undone') editor.execCommand('undo');
+  else {
+    const [slug] = slugs();
+    document.getSelection()!.selectAllChildren(slug.parentNode!);
+    copied = (editor.queryCommandValue('cut') as { html: string }).html;
+  }
+  expect(slugs()).toHaveLength(0);
+  editor.execCommand('resources', { action: 'update', hash: 'bb22', state: 'loaded', url: 'files/c.pdf' });
+  if (how === 'undone') editor.execCommand('redo');
+  else editor.execCommand('paste', copied);
+  expect(slugs().map(({ dataset: { state, url } }) => [state, url])).toEqual([['loaded', 'files/c.pdf']]);
+});
+
 test('a picture that has come stays through undo and redo', async () => {
   editor = await startEditor(`<vq-note><div>a</div><div>${stored[0]}</div></vq-note>`);
   editor.field.focus();
