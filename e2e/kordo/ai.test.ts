@@ -180,6 +180,21 @@ test('a note with a recording is the host’s editor, in a frame', async () => {
   await expect.poll(() => page.evaluate(() => scrollY)).toBeGreaterThan(top + 500);
 });
 
+test('a recording that the connection didn’t bring plays once that is back', async () => {
+  const { page } = await open('ai_media/index.html?lang=en');
+  await hears(page, 'mediaPageReady');
+  const url = `${origin}/third/ai-resource/ext/play-audio`;
+  await page.route(url, route => route.abort());
+  await page.evaluate(mediaData => (window as any).MP.execCommand('setupMediaPage', { mediaData }), {
+    url,
+    contentClass: 'VOICE_NOTE',
+  });
+  await expect.poll(() => page.evaluate(`document.querySelector('audio')?.error?.code`)).toBeTruthy();
+  await page.unroute(url);
+  await page.getByRole('button', { name: 'Play' }).click();
+  await expect.poll(() => page.evaluate(`document.querySelector('audio').currentTime`)).toBeGreaterThan(0);
+});
+
 test('who gives up the assistant’s work on a recording writes, and each recording opens at its note', async () => {
   const { page } = await open('ai_media/index.html?lang=en');
   await page.setViewportSize({ width: 700, height: 900 });

@@ -33,8 +33,15 @@ export function usePlayback(audio: HTMLAudioElement | null) {
   // They stay the same while it plays: what shows a long transcript needn't be drawn at every tick.
   const controls = useMemo(
     () => ({
-      play: () =>
-        void audio?.play().catch((error: Error) => getLogger('media').error('播放出错:', error.name)),
+      play() {
+        // What the connection has failed to bring may come now.
+        if (audio?.error) {
+          const { currentTime } = audio;
+          audio.load();
+          audio.currentTime = currentTime;
+        }
+        audio?.play().catch((error: Error) => getLogger('media').error('播放出错:', error.name));
+      },
       pause: () => audio?.pause(),
       /** Where the playhead is at this moment: `time` may be a tick behind. */
       now: () => audio?.currentTime ?? 0,
