@@ -394,7 +394,7 @@ test(
 test('what is selected and copied in a note that can only be read keeps its form', async () => {
   const editor = await EditorPage.open(browser, 'web');
   const { page } = editor;
-  await editor.initialize();
+  await editor.initialize({ rte: { showNoteHeader: true } });
   const table =
     '<table><tr><td><div>A1</div></td><td><div>B1</div></td></tr><tr><td><div>A2</div></td><td><div>B2</div></td></tr></table>';
   await editor.setup(`<vq-note>${codeBlock('top')}${formula('x^2')}${table}<div>end</div></vq-note>`, {
@@ -410,6 +410,23 @@ test('what is selected and copied in a note that can only be read keeps its form
   await page.keyboard.press('Control+c');
   await expect.poll(() => copied('text/plain')).toMatch(/^\s*top\n.*A1\nB1\nA2\nB2\nend$/s);
   expect(await copied('text/html')).toMatch(/^<div[^>]*--vq-codeblock.*--vq-mathblock.*<table/s);
+
+  // A phone's own menu selects the page, and a finger drags from the title into the note.
+  await page.getByRole('heading', { name: 'Note' }).waitFor();
+  for (const end of ['', 'B1']) {
+    await page.evaluate(last => {
+      const selection = getSelection()!;
+      selection.selectAllChildren(document.body);
+      const title = document.querySelector('h1')!.firstChild!;
+      const cell = [...document.querySelectorAll('#vq-note td')].find(each => each.textContent === last);
+      if (cell) selection.setBaseAndExtent(title, 2, cell, cell.childNodes.length);
+    }, end);
+    await page.keyboard.press('Control+c');
+    await expect
+      .poll(() => copied('text/plain'))
+      .toMatch(end ? /^te\n\s*top\n.*A1\nB1\s*$/s : /^Note\n\s*top\n.*B2\nend$/s);
+    expect(await copied('text/html')).toMatch(/^<h1>.*--vq-codeblock.*--vq-mathblock.*<table/s);
+  }
 
   const note = page.locator('#vq-note');
   await note.getByText('end').click();

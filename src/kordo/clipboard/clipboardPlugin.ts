@@ -21,6 +21,7 @@ import { foreignContentPositions, foreignContentToBlocks } from '../base/vqml/fo
 import { takePendingOpenDepths } from './ClipboardParser';
 import { clipboardMarkup } from './clipboardMarkup.carried';
 import { clipboardTextSerializer } from './clipboardText';
+import { copyFromTitle, rangeFromTitle } from './copyFromTitle';
 import { cutSelected } from './lastCut';
 
 /** Gives the outermost nodes of one side what they must hold, from the depth on where they are closed. */
@@ -73,6 +74,20 @@ const askHost = (name: 'copy' | 'cut') => (view: EditorView, event: ClipboardEve
   HostNotifier.send(name);
   event.preventDefault();
   return true;
+};
+
+/** The web view would copy the page's own elements, of which no note can make files, cards or lists again. */
+const copyShown = (view: EditorView) => (event: ClipboardEvent) => {
+  const range = rangeFromTitle(view);
+  if (!range) return;
+  event.preventDefault();
+  if (intercepts()) {
+    HostNotifier.send('copy');
+    return;
+  }
+  const { html, plain } = copyFromTitle(view, range, { html: true, plain: true, resources: false });
+  event.clipboardData?.setData('text/html', html);
+  event.clipboardData?.setData('text/plain', plain);
 };
 
 /** Who types on before the host answers, or while it has nothing to paste, still means the note. */
@@ -132,6 +147,11 @@ function naturalize(transactions: readonly Transaction[], state: EditorState): T
 export const clipboardPlugin = (): Plugin =>
   new Plugin({
     key: new PluginKey('clipboard'),
+    view(view) {
+      const onCopy = copyShown(view);
+      document.addEventListener('copy', onCopy, true);
+      return { destroy: () => document.removeEventListener('copy', onCopy, true) };
+    },
     props: {
       handleDOMEvents: { copy: askHost('copy'), cut: askHost('cut'), paste: askHostToPaste },
       transformPastedHTML(html) {

@@ -17,6 +17,7 @@ import {
 import { selectedRect } from '../base/tables/tableSelection';
 import { clipboardMarkup } from './clipboardMarkup.carried';
 import { clipboardPlainText } from './clipboardText';
+import { copyFromTitle, rangeFromTitle } from './copyFromTitle';
 import { cutSelected } from './lastCut';
 import type { ClipboardPayload, CopyKind, CopyOptions } from './serializeSelection';
 
@@ -82,6 +83,8 @@ function copy({
   view,
 }: CommandCall<Partial<CopyOptions> | null>): ClipboardPayload {
   const options: CopyOptions = { html: true, plain: true, resources: true, ...value };
+  const fromTitle = name === 'copy' && rangeFromTitle(view);
+  if (fromTitle) return copyFromTitle(view, fromTitle, options);
   const { selection } = state;
   const domSelection = getSelection();
   const anchor = anchorChildNode(domSelection);
