@@ -51,6 +51,12 @@ async function outlineIsGone(times: number) {
   ).not.toMatch(/no-scroll|px/);
 }
 
+test('the outline stays in sight when the phone is turned', async () => {
+  await openOutline();
+  await editor.page.setViewportSize({ width: 800, height: 390 });
+  await expect.poll(() => topOf('.drawer-panel'), long).toBe(190);
+});
+
 test('the outline follows the finger, and closes at a flick, a tap outside and the host’s word', async () => {
   await openOutline();
   await swipe([420, 380, 340, 300], 1000);

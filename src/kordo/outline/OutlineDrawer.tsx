@@ -87,6 +87,17 @@ function OpenDrawer({ show, label, defaultTop, close, children }: OutlineDrawerP
       document.body.style.paddingBottom = panelTop === null ? '' : `${shownHeight() - panelTop}px`;
   }, [panelTop, time]);
 
+  // A phone that is turned is lower than where the drawer began, which would hold the note from out of sight.
+  const stayInSight = useEffectEvent(() => {
+    const lowest = Math.max(shownHeight() - closingHeight, minTop());
+    if (panelTop !== null && panelTop > lowest) moveTo(lowest, snapTime);
+  });
+  useEffect(() => {
+    const follow = () => stayInSight();
+    window.addEventListener('resize', follow);
+    return () => window.removeEventListener('resize', follow);
+  }, []);
+
   const start = (event: PointerEvent<HTMLElement>) => {
     if ((event.target as Element).closest('.drawer-list, button') || !isOpen) return;
     const top = event.currentTarget.getBoundingClientRect().top - (shownPart()?.top ?? 0);
