@@ -64,6 +64,15 @@ test('a copied link to a note can be opened by others', async () => {
   expect(await dravo.saved()).toContain('href="corvanta:///view/7/s1/abc/abc/"');
 });
 
+test('what is selected with the whole page, as by a phone’s own menu, is copied as the note has it', async () => {
+  const content = '<div>one</div><div><vq-todo checked="true" />two</div>';
+  await dravo.exec('content', note(content));
+  await page.evaluate(() => getSelection()!.selectAllChildren(document.documentElement));
+  const { html, plain } = await dravo.query<{ html: string; plain: string }>('copy');
+  expect(html).toMatch(/^<div[^>]*>one<\/div><div[^>]*>.*two<\/div>$/);
+  expect(plain).toMatch(/^one\n.*two$/);
+});
+
 test.each(['wj_local/init', 'template_local/init'])('the app’s script %s sets the page up', async name => {
   await dravo.call('cleanup');
   const { length } = await dravo.sent('setupDone');

@@ -4,7 +4,7 @@ import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { RememberedSelection } from '../../base/range/RememberedSelection';
-import type { ClipboardPayload } from './copy';
+import { type ClipboardPayload, partInNote } from './copy';
 import { TakenContent, withMark } from './TakenContent';
 
 const noteLink = /(<a\b[^>]*?\shref=")\s*(corvanta:\/\/[^"]*?)\s*"/gi;
@@ -37,7 +37,8 @@ export class ClipboardListener extends BasePlugin {
     // Selected tasks are drawn beside the field, which hears nothing of them.
     editor.listen(document, 'copy', (event: ClipboardEvent) => {
       const isOutside = !editor.field.contains(event.target as Node) && !editor.getFormField();
-      if (isOutside && editor.plugins.allPluginsInOrder.some(plugin => plugin.getSelectedOutside?.()))
+      const { allPluginsInOrder: plugins } = editor.plugins;
+      if (isOutside && (plugins.some(plugin => plugin.getSelectedOutside?.()) || partInNote(editor)))
         this.fill(event, 'copy');
     });
   }
@@ -76,7 +77,7 @@ export class ClipboardListener extends BasePlugin {
 
   override handleCopy(event: ClipboardEvent): void {
     if (this.intercepts) this.keepSelected(this.copied);
-    if (this.fills) this.fill(event, 'copy');
+    if (this.fills || partInNote(this.editor!)) this.fill(event, 'copy');
     else this.editor!.queryCommandValue('copy');
   }
 

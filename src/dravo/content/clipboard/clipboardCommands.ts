@@ -1,6 +1,6 @@
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { selectedCells } from '../../base/range/selected';
-import { type ClipboardPayload, type CopyOptions, copy, copyOutside } from './copy';
+import { type ClipboardPayload, type CopyOptions, copy, copyOutside, partInNote } from './copy';
 import { TakenContent } from './TakenContent';
 
 export class Copy extends SingleCommand {
@@ -12,11 +12,11 @@ export class Copy extends SingleCommand {
 
   override queryCommandValue(_?: string, options?: CopyOptions): ClipboardPayload {
     const editor = this.editor!;
-    const range = editor.getRange();
+    const range = partInNote(editor) ?? editor.getRange();
     const wanted = { html: true, resources: true, plain: true, ...options };
     const isInNote = range && editor.field.contains(range.commonAncestorContainer);
     if (!isInNote && !selectedCells(editor).length) return copyOutside(range, editor, wanted);
-    const payload = copy(editor, wanted);
+    const payload = copy(editor, wanted, range);
     if (!options && payload.html) new TakenContent(editor, payload).awaitPaste();
     return payload;
   }

@@ -156,6 +156,22 @@ export function copy(editor: Editor, options: CopyOptions, range = editor.getRan
   return { ...formsOf(editor.plugins.getClipboardContent(content), options), resources };
 }
 
+/**
+ * What of the note is selected where the page's selection goes beyond it: a phone's own "Select all" while the note is
+ * only read, and Ctrl+A before one has pressed anywhere, take the whole page.
+ */
+export function partInNote(editor: Editor): Range | null {
+  const { field } = editor;
+  const range = editor.getRange();
+  const isBeyond = range && !range.collapsed && !field.contains(range.commonAncestorContainer);
+  if (!isBeyond || !range.intersectsNode(field) || editor.getFormField()) return null;
+  const part = document.createRange();
+  part.selectNodeContents(field);
+  if (field.contains(range.startContainer)) part.setStart(range.startContainer, range.startOffset);
+  if (field.contains(range.endContainer)) part.setEnd(range.endContainer, range.endOffset);
+  return part;
+}
+
 /** What is selected in a text box of the page, in the lists of tasks, or anywhere else beside the note. */
 export function copyOutside(range: Range | null, editor: Editor, options: CopyOptions): ClipboardPayload {
   const box = editor.getFormField();
