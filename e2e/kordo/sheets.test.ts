@@ -176,6 +176,30 @@ test('who flicks a sheet or the outline away, and taps into the text at once, wr
   await tapAndType('j');
 });
 
+test('a finger that scrolls the note from a callout’s button on opens no menu', async () => {
+  const { page } = editor;
+  await showNote(editor, callout('<div>Callout</div>') + '<div>line</div>'.repeat(60));
+  await page.getByText('Callout').tap();
+  const icon = page.locator('.mobileOperateIcon');
+  const { x, y } = (await icon.boundingBox())!;
+  // What the button opens is there by then.
+  await icon.tap();
+  await page.locator('.sheet-mask.shown').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).tap();
+  await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  await icon.evaluate(
+    (button, [clientX, clientY]) => {
+      for (const [type, by] of Object.entries({ touchstart: 0, touchend: 80 })) {
+        const touch = new Touch({ identifier: 1, target: button, clientX, clientY: clientY - by });
+        button.dispatchEvent(new TouchEvent(type, { changedTouches: [touch], bubbles: true }));
+      }
+    },
+    [x + 16, y + 16],
+  );
+  await page.evaluate(() => new Promise(resolve => setTimeout(resolve, 50)));
+  expect(await page.locator('.bottom-sheet').count()).toBe(0);
+});
+
 test('a callout’s sheet doesn’t keep the title of the cell that was edited before', async () => {
   const { page } = editor;
   const smart =

@@ -21,6 +21,9 @@ const cornerMark =
 const moreIcon =
   '<svg viewBox="0 0 32 32" aria-hidden="true" fill="currentColor"><circle cx="10" cy="16" r="1.7"/><circle cx="16" cy="16" r="1.7"/><circle cx="22" cy="16" r="1.7"/></svg>';
 
+/** How far a finger moves that taps. */
+const tapReach = 10;
+
 const isDark = () => !!editorStore.getState().client.darkmode;
 
 export class CalloutView extends BoxView {
@@ -99,8 +102,20 @@ export class CalloutView extends BoxView {
   private addMobileIcon(): void {
     const icon = fixedElement('div', 'mobileOperateIcon');
     icon.innerHTML = moreIcon;
+    const placeOf = ({ changedTouches: [{ clientX, clientY }] }: TouchEvent) => [clientX, clientY] as const;
+    let start: readonly [x: number, y: number] = [0, 0];
+    icon.addEventListener(
+      'touchstart',
+      event => {
+        start = placeOf(event);
+      },
+      { passive: true },
+    );
     icon.addEventListener('touchend', event => {
       event.stopPropagation();
+      const [x, y] = placeOf(event);
+      // A finger that has scrolled the note from here on ends like one that taps.
+      if (Math.hypot(x - start[0], y - start[1]) > tapReach) return;
       const menu = import(/* webpackChunkName: 'components' */ './calloutMobileMenu');
       void noteLives.current
         .inTime(menu)
