@@ -310,6 +310,9 @@ test('a head is renamed and styled in its editor, Escape drops the change, and o
   await cell(0).click();
   await head(1).click({ button: 'right', position: { x: 30, y: 15 } });
   await page.getByRole('menuitem', { name: 'Rename' }).click();
+  // There is room for 100 letters, and half an emoji is none.
+  await title.fill(`${'x'.repeat(99)}😀`);
+  expect((await heads())[1].text).toBe('x'.repeat(99));
   await title.fill('Never');
   // The host saves while it is being written.
   expect((await heads())[1].text).toBe('Never');

@@ -20,6 +20,8 @@ test.each([
   ['a'.repeat(120), 100],
   ['中'.repeat(60), 50],
   ['a'.repeat(90) + '中'.repeat(10), 95],
+  // Half an emoji is none.
+  [`${'a'.repeat(99)}😀`, 99],
 ])('limits the title %s', (title, length) => expect(limitTitle(title)).toBe(title.slice(0, length)));
 
 test.each([

@@ -1,4 +1,5 @@
 import { uniqueKey } from '../../../common/store/uniqueKey';
+import { cutTo } from '../../../common/text/cutTo';
 import type { TemplateItem } from '../store/templateTypes';
 import { managerL10n } from './managerL10n';
 import { setTemplateDialog } from './managerStore';
@@ -35,7 +36,7 @@ export function dialogTitle(type: DialogType, isTeam: boolean, isNative = false,
 
 export function deletionText(title: string, isTeam: boolean): string {
   const key = isTeam ? 'template-dialogs-team-delete-info' : 'template-dialogs-delete-info';
-  return managerL10n.t(key, { TITLE: title.length > 40 ? `${title.slice(0, 40)}…` : title });
+  return managerL10n.t(key, { TITLE: title.length > 40 ? `${cutTo(title, 40)}…` : title });
 }
 
 /** Asks for a title, or whether to delete: in the host's own dialog where it has one. */

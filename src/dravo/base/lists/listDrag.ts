@@ -1,3 +1,4 @@
+import { cutTo } from '../../../common/text/cutTo';
 import { inlineRect } from '../dom/inlineRect';
 import { isList } from '../dom/nodeKinds';
 import { windowRect } from '../dom/zoom';
@@ -21,7 +22,7 @@ function ghostLine(list: Element, item: Element, level: number): HTMLElement {
   const text = item.textContent ?? '';
   const room = 20 - indent.length;
   const line = document.createElement('div');
-  line.textContent = indent + sign + text.slice(0, room) + (text.length > room ? '...' : '');
+  line.textContent = indent + sign + cutTo(text, room) + (text.length > room ? '...' : '');
   return line;
 }
 

@@ -1,4 +1,5 @@
 import { TextSelection } from 'prosemirror-state';
+import { cutTo } from '../../../common/text/cutTo';
 import type { CommandCall, CommandModule } from '../../base/commands/commandModule';
 import { WriteMode } from '../../base/config/AIConfig';
 import {
@@ -30,8 +31,7 @@ export const aiRequestParamsCommand = question<{ scenarioName?: string }>(
   ({ value, state: { selection } }) => {
     const type = scenarioOf(value?.scenarioName || aiConfig().defaultScenarioName)?.type;
     const hasText = selection instanceof TextSelection && !selection.empty;
-    if (type === WriteMode.Create)
-      return hasText ? { context: getSelectionText().slice(0, contextLimit) } : {};
+    if (type === WriteMode.Create) return hasText ? { context: cutTo(getSelectionText(), contextLimit) } : {};
     const isRewrite = type === WriteMode.Rewrite;
     if (hasText) return { input: getSelectionText(undefined, !isRewrite) };
     return { input: isRewrite ? getTextBeforeWithTitle(selection.to) : getContextBefore(selection.to) };

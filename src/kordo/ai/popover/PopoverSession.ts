@@ -2,6 +2,7 @@ import type { EditorView } from 'prosemirror-view';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { EventAction } from '../../../common/analytics/vocabulary';
 import type { NoteLife } from '../../../common/note/NoteLife';
+import { cutTo } from '../../../common/text/cutTo';
 import { WriteMode } from '../../base/config/AIConfig';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
@@ -214,7 +215,7 @@ export class PopoverSession {
         false,
       );
     else if (mode === AIPopoverMode.SelectedText)
-      description.context = getSelectionText().slice(0, contextLimit);
+      description.context = cutTo(getSelectionText(), contextLimit);
     const { suggestedQuestionScenarioName, defaultScenarioName } = aiConfig();
     const scenario = isFollowUp ? suggestedQuestionScenarioName : scenarioName || defaultScenarioName;
     const meta = this.metaFor(chain);

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { isWindowLeft } from '../../../common/dom/isWindowLeft';
 import { shortcutKey } from '../../../common/dom/shortcutKey';
+import { cutTo } from '../../../common/text/cutTo';
 import { TextField } from '../../../common/ui/controls/TextField';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -19,7 +20,7 @@ export function limitTitle(title: string): string {
   let units = 0;
   for (let index = 0; index < title.length; index++) {
     units += /[\u4e00-\u9fa5]/.test(title[index]) ? 2 : 1;
-    if (units > mostUnits) return title.slice(0, index);
+    if (units > mostUnits) return cutTo(title, index);
   }
   return title;
 }

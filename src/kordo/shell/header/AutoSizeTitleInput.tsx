@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { cutTo } from '../../../common/text/cutTo';
 import { rangeFromPoint } from '../../base/geometry/domGeometry';
 import { useReturningField } from '../../base/writer/useReturningField';
 import classes from './noteHeader.module.css';
@@ -28,11 +29,6 @@ interface TitleInputProps
   style?: CSSProperties;
   /** Hears of a text that an input method writes once it is finished. */
   onChange: (value: string) => void;
-}
-
-/** Half a character can't be stored. */
-function cutTo(text: string, length: number): string {
-  return text.length > length ? text.slice(0, length).replace(/[\ud800-\udbff]$/, '') : text;
 }
 
 /**

@@ -1,3 +1,5 @@
+import { cutTo } from '../../../common/text/cutTo';
+
 export const longestPrompt = 200;
 
 export const aiDialog = (): HTMLElement | null => document.getElementById('AI-Modal');
@@ -24,7 +26,8 @@ export function pasteIntoPrompt(text: string): boolean {
   const field = aiDialog()?.querySelector('textarea');
   if (!field || field.disabled) return false;
   field.setRangeText(text, field.selectionStart, field.selectionEnd, 'end');
-  if (field.value.length > longestPrompt) field.setRangeText('', longestPrompt, field.value.length);
+  const { value } = field;
+  if (value.length > longestPrompt) field.setRangeText('', cutTo(value, longestPrompt).length, value.length);
   field.dispatchEvent(new Event('input', { bubbles: true }));
   return true;
 }

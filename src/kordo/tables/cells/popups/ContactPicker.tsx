@@ -131,7 +131,7 @@ export function ContactForm(props: ContactFormProps) {
                 <img className={classes.avatar} src={person.avatar} alt="" />
               ) : (
                 <span className={classes.avatar} aria-hidden="true">
-                  {person.name.slice(0, 1)}
+                  {[...person.name][0]}
                 </span>
               )}
               <span>{person.name}</span>

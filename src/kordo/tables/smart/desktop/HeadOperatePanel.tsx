@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { joinChanges } from '../../../../common/data/joinChanges';
+import { cutTo } from '../../../../common/text/cutTo';
 import { TextField } from '../../../../common/ui/controls/TextField';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
@@ -131,7 +132,7 @@ export function HeadOperatePanel({ table, edit, setEdit }: Props) {
             aria-invalid={isTextOverflow}
             onChange={text => {
               setTextOverflow(text.length > longestTitle);
-              change({ ...head, text: text.slice(0, longestTitle) });
+              change({ ...head, text: cutTo(text, longestTitle) });
             }}
             onEnter={save}
           />
