@@ -186,6 +186,7 @@ describe('tables', () => {
   test.each([
     ['number', { decimal: 2 }, '1234.5', '1,234.50'],
     ['number', { decimal: 'none' }, '3.14159', '3.14159'],
+    ['number', { decimal: 'none' }, '110105199003072316', '110,105,199,003,072,316'],
     ['currency', { currencyType: 'dollar', decimal: '2' }, '19.9', '$19.90'],
     ['currency', { currencyType: 'dollar' }, '5', '$5'],
     ['percent', {}, '12.3456', '12.346%'],

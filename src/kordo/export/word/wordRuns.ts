@@ -17,8 +17,8 @@ import { wordBoxBorders } from './wordParagraphProperties';
 
 const currencies: { readonly [type: string]: string } = { RMB: '¥', dollar: '$', EURO: '€' };
 
-const written = (value: number, minimumFractionDigits: number, maximumFractionDigits: number) =>
-  value.toLocaleString('zh-CN', { minimumFractionDigits, maximumFractionDigits });
+const written = (value: number | bigint, minimumFractionDigits: number, maximumFractionDigits: number) =>
+  new Intl.NumberFormat('zh-CN', { minimumFractionDigits, maximumFractionDigits }).format(value);
 
 /** The text of a run in a table cell, in the form that its column's type gives it. */
 function formatSmartCellValue({ text = '', parent }: ExportNode): string {
@@ -26,6 +26,8 @@ function formatSmartCellValue({ text = '', parent }: ExportNode): string {
   const value = Number(text);
   // A part that looks different is no number of its own.
   if (!text.trim() || Number.isNaN(value) || parent?.content?.length !== 1) return text;
+  // The number of a card or a document has more digits than others keep.
+  const whole = /^\s*-?\d{16,}\s*$/.test(text) ? BigInt(text) : value;
   // Columns store their choice as text; with "none" a value keeps the places that it has.
   const chosen = Number.parseInt(data.decimal, 10);
   const [least, most] = chosen >= 0 ? [Math.min(chosen, 20), Math.min(chosen, 20)] : [0, 20];
@@ -33,9 +35,9 @@ function formatSmartCellValue({ text = '', parent }: ExportNode): string {
     case 'percent':
       return `${written(value, 0, 3)}%`;
     case 'number':
-      return written(value, least, most);
+      return written(whole, least, most);
     case 'currency':
-      return (currencies[data.currencyType] ?? '') + written(value, least, most);
+      return (currencies[data.currencyType] ?? '') + written(whole, least, most);
     case 'degree':
       return `${(value / 5) * 100}%`;
     case 'progressBar':

@@ -73,9 +73,10 @@ export const numberPattern = /-?\d+\.?\d*/;
 const formats = new Map<number, Intl.NumberFormat>();
 
 /** With commas between groups of three digits. */
-export function formatNumber(value: number, decimal: CellTypeData['decimal']): string {
+export function formatNumber(value: number | bigint, decimal: CellTypeData['decimal']): string {
   const chosen = Number.parseInt(decimal ?? '', 10);
-  const digits = Math.min(chosen >= 0 ? chosen : countDecimals(value), 20);
+  const own = typeof value === 'bigint' ? 0 : countDecimals(value);
+  const digits = Math.min(chosen >= 0 ? chosen : own, 20);
   let format = formats.get(digits);
   if (!format) {
     format = new Intl.NumberFormat('en-US', { minimumFractionDigits: digits, maximumFractionDigits: digits });

@@ -15,6 +15,8 @@ export class NumberTypeBehaviorManager extends FocusTypeBehaviorManager {
   protected readonly pattern: RegExp = /^-?\d+(\.\d+)?$/;
 
   protected format(text: string, { decimal }: CellTypeData): string {
+    // The number of a card or a document has more digits than others keep.
+    if (/^-?\d{16,}$/.test(text)) return formatNumber(BigInt(text), decimal);
     const value = Number.parseFloat(text);
     return Number.isNaN(value) ? text : formatNumber(value, decimal);
   }
