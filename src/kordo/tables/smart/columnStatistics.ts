@@ -28,10 +28,13 @@ function numberIn(cell: Node): number | null {
 }
 
 function show(value: number, { type, data }: CellTypeInfo): string {
-  const text = formatNumber(roundToPrecision(value), data.decimal);
+  const text = formatNumber(value, data.decimal);
   if (type === 'percent') return `${text}%`;
   return type === 'currency' ? `${getCurrencyType(data.currencyType)?.symbol ?? ''}${text}` : text;
 }
+
+/** The cents of billions are digits, too. */
+const computed = (value: number) => roundToPrecision(value, Math.abs(value) < 1e9 ? 12 : 15);
 
 export function columnStatistics(table: Node): ColumnStatistics[] {
   const { map, width, height } = TableMap.get(table);
@@ -50,6 +53,7 @@ export function columnStatistics(table: Node): ColumnStatistics[] {
     }
     if (!count) return { count };
     const figure = (value: number) => show(value, typeInfo);
-    return { count, sum: figure(sum), avg: figure(sum / count), max: figure(max), min: figure(min) };
+    const [total, average] = [sum, sum / count].map(value => figure(computed(value)));
+    return { count, sum: total, avg: average, max: figure(max), min: figure(min) };
   });
 }

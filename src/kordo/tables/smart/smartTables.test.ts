@@ -902,6 +902,22 @@ it('counts numbers only, whatever stands beside them', () => {
   ]);
 });
 
+it('sums have all digits of what they count, and none that nobody wrote', () => {
+  const figures = (...texts: string[]) =>
+    columnStatistics(
+      smart(
+        [type('number', { decimal: 'none' })],
+        texts.map(text => [text]),
+      ),
+    )[0];
+  expect(figures('12345678901.25', '0.5')).toMatchObject({
+    sum: '12,345,678,901.75',
+    max: '12,345,678,901.25',
+  });
+  expect(figures('8613812345678')).toMatchObject({ avg: '8,613,812,345,678', min: '8,613,812,345,678' });
+  expect(figures('0.1', '0.2')).toMatchObject({ sum: '0.3', avg: '0.15' });
+});
+
 describe('commands on column heads', () => {
   const head = () => tableNode().attrs.headInfos[0];
   it.each([
