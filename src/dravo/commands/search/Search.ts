@@ -21,6 +21,9 @@ interface SearchRequest {
 /** Writing pauses that long before it is searched for. */
 const pause = 200;
 
+/** Who steps through the hits reaches that many, unless the app sets another limit. */
+const mostHits = 1000;
+
 const isWritable = (text: Text, field: Node) =>
   field.contains(text) && !closest(text, '[contenteditable="false"]');
 
@@ -139,6 +142,8 @@ export class Search extends BasePlugin {
   private find(limits?: FindOptions): FindResult | undefined {
     const { find, matchCase } = this.panel!;
     const options = {
+      limit: mostHits,
+      ...this.editor!.config.find,
       value: find.value,
       caseSensitive: matchCase.checked,
       includeRangeInfo: true,

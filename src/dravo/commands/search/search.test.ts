@@ -65,6 +65,14 @@ test('the panel finds, steps through the hits and replaces them, a step back eac
   expect(boxes()).toHaveLength(0);
 });
 
+test('each hit of a long note is counted, and can be reached', async () => {
+  await open(`<div>${'cat '.repeat(150)}</div>`);
+  editor.execCommand('search', { search: 'cat' });
+  expect(status()).toBe('1/150');
+  await page.getByRole('button', { name: 'Previous' }).click();
+  expect(status()).toBe('150/150');
+});
+
 test('hits follow what is written in the note, and the panel keeps out of the way', async () => {
   await open('<div>one</div>');
   const heard = vi.fn();
