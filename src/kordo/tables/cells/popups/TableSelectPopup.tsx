@@ -75,7 +75,8 @@ export function OptionForm(props: OptionFormProps) {
   };
 
   const isFull = all.length >= mostOptions;
-  const shown = all.filter(({ title }) => title.includes(text));
+  // Text that found no room among the options can't be changed here, and looks for none.
+  const shown = all.filter(({ title }) => isFull || title.includes(text));
   // Part of a title was only looked for.
   const finish = useEffectEvent(() => !shown.length && create());
   useEffect(() => props.onFinish?.(() => finish()), [props.onFinish]);

@@ -6,6 +6,7 @@ import { Popup } from '../../../base/widgets/forms/Popup';
 import { ItemInput, type OptionItem } from './ItemInput';
 import { NumberInput } from './NumberInput';
 import { Option, OptionSelect } from './OptionSelect';
+import { OptionForm } from './TableSelectPopup';
 
 let unmount = () => {};
 afterEach(() => unmount());
@@ -136,4 +137,15 @@ it('steps and checks a number, which counts while it is being typed', async () =
   await userEvent.tab();
   expect(onChange.mock.calls.slice(2)).toEqual([[7], [0]]);
   await expect.element(field).toHaveValue('0');
+});
+
+it('a cell whose text found no room among 20 options can have one of them', async () => {
+  const onChange = vi.fn();
+  const allOptions = Array.from({ length: 20 }, (_, i) => ({
+    title: `option ${i}`,
+    ...capsulePalette[0].normal,
+  }));
+  show(<OptionForm allOptions={allOptions} inputText="pasted" onChange={onChange} />);
+  await page.getByRole('option', { name: 'option 7' }).click();
+  expect(onChange.mock.lastCall![0].selectedOptions).toEqual([allOptions[7]]);
 });
