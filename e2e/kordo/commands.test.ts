@@ -38,6 +38,29 @@ test('a search finds words at the edges of blocks, in all of a long code and in 
   expect(await editor.page.locator('.search-match').count()).toBe(0);
 });
 
+test('the search dialog goes to words in code that was never on screen, and to far lines of it', async () => {
+  const lines = Array.from({ length: 400 }, (_, i) =>
+    i % 200 === 150 ? `${'let a; '.repeat(60)}dog` : 'let a;',
+  );
+  const editor = await opened('web', `${farDown}${code(lines.join('\n'))}${farDown}`);
+  const { page } = editor;
+  await page.setViewportSize({ width: 1400, height: 800 });
+  await page.locator('[data-cmd=searchAndReplace]').click();
+  const dialog = page.getByRole('search');
+  await dialog.getByRole('textbox').fill('dog');
+  for (const place of ['1/2', '2/2', '1/2']) {
+    await expect.poll(() => dialog.locator('output').innerText()).toBe(place);
+    const isSeen = () =>
+      page.evaluate(() => {
+        const mark = document.querySelector('.cm-line .current-match');
+        const { left, top, width, height } = mark?.getBoundingClientRect() ?? new DOMRect();
+        return !!mark?.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+      });
+    await expect.poll(isSeen).toBe(true);
+    await dialog.getByRole('button', { name: 'Next' }).click();
+  }
+});
+
 test('the rectangle of a match is where it shows, at any zoom; a read-only note is not replaced in', async () => {
   const editor = await opened('win', '<div>one two three</div>');
   await editor.call('execCommand', 'zoomscale', '1.5');

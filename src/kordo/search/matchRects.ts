@@ -73,7 +73,8 @@ function boxesInCode(code: CodeSurface | CodeEditor, from: number, to: number): 
   return [new DOMRect(left, documentTop + line.top, (to - from) * letter, defaultLineHeight)];
 }
 
-function boxesOf(view: EditorView, from: number, to: number): Box[] {
+/** As the browser tells them: in a zoomed note they may be too small. */
+export function boxesOf(view: EditorView, from: number, to: number): Box[] {
   const { doc } = view.state;
   const $to = doc.resolve(to);
   if (!$to.parent.inlineContent) return [(view.nodeDOM(from) as Element).getBoundingClientRect()];

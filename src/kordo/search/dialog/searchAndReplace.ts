@@ -1,13 +1,18 @@
 import type { Node } from 'prosemirror-model';
 import { TextSelection, type Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
 import { openFoldedAncestors } from '../../base/blocks/headingFolds';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { boxInWindow } from '../../base/geometry/domGeometry';
+import { scrollingWindow, scrollTopFor } from '../../base/geometry/scrollingWindow';
+import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { resetSearchAndReplaceDialog, setSearchAndReplaceDialog } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { computeSearchHighlights, searchAndReplaceSource, searchMatches } from '../computeSearchHighlights';
 import type { Match } from '../findMatches';
+import { boxesOf } from '../matchRects';
 import { replaceMatches } from '../replaceMatches';
 
 const dialog = () => editorStore.getState().searchAndReplaceDialog;
@@ -17,6 +22,20 @@ const change = (record: Partial<ReturnType<typeof dialog>>) =>
 function requestFor(doc: Node) {
   const { search: searchQuery, caseSensitive } = dialog();
   return { doc, searchQuery, caseSensitive };
+}
+
+/** Code draws its marks only where it is on screen, so it goes there first. */
+function bringOnScreen(view: EditorView, { from, to }: Match): void {
+  const aim = () => {
+    const mark = view.dom.querySelector('.current-match');
+    if (mark) {
+      mark.scrollIntoView({ block: 'center' });
+      return undefined;
+    }
+    const [box] = boxesOf(view, from, to);
+    return box && scrollTopFor(boxInWindow(view, box).top) - scrollingWindow().innerHeight / 2;
+  };
+  scrollToMovingPlace(view, aim, 'instant');
 }
 
 /** Marks the matches of the note as it is after the transaction, and brings the current one on screen. */
@@ -33,7 +52,7 @@ function show(tr: Transaction, matches: readonly Match[], current: number): void
   openFoldedAncestors(view, matches[focusedIndex].from);
   // In a very long note this brings its block back.
   view.domAtPos(matches[focusedIndex].from);
-  view.dom.querySelector('.current-match')?.scrollIntoView({ block: 'center' });
+  bringOnScreen(view, matches[focusedIndex]);
 }
 
 /** Looks for a text from the selection on. */
