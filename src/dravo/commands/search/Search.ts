@@ -155,8 +155,15 @@ export class Search extends BasePlugin {
   private search(scrolls = true): FindResult | undefined {
     const { previous, next } = this.panel!;
     this.cancelSearch?.();
+    const shown = scrolls ? undefined : this.items[this.index]?.[0].rangeInfo;
     const result = this.find();
     this.items = result?.items ?? [];
+    // Others may write above it: the next press replaces what is marked.
+    const kept = this.items.findIndex(
+      ([{ rangeInfo }]) =>
+        rangeInfo!.startNode === shown?.startNode && rangeInfo!.startOffset === shown.startOffset,
+    );
+    if (kept >= 0) this.index = kept;
     const count = this.items.length;
     this.offerReplacing();
     this.panel!.enable(count > 1, previous, next);
@@ -243,6 +250,7 @@ export class Search extends BasePlugin {
     const { find, replace, replaceAll, matchCase } = panel;
     find.addEventListener('input', () => {
       this.cancelSearch?.();
+      this.index = 0;
       this.offerReplacing();
       this.cancelSearch = this.editor!.life.setTimeout(() => this.search(), find.value ? pause : 0);
     });

@@ -88,6 +88,20 @@ test('hits follow what is written in the note, and the panel keeps out of the wa
   expect(document.querySelector('vq-search')).toBeNull();
 });
 
+test('what is written above leaves the current hit the current one, and another term begins with its first', async () => {
+  await open('<div>a</div><div>cat</div><div>cat dog dog</div>');
+  editor.execCommand('search', { search: 'cat' });
+  await page.getByRole('button', { name: 'Next' }).click();
+  expect(status()).toBe('2/2');
+  editor.field.focus();
+  placeCaret(editor, 'a');
+  await userEvent.keyboard(' cat');
+  await expect.poll(status).toBe('3/3');
+  await page.getByRole('button', { name: 'Previous' }).click();
+  await page.getByPlaceholder('Find text in note').fill('dog');
+  await expect.poll(status).toBe('1/2');
+});
+
 /** Presses the button sooner than the panel searches for what is typed. */
 async function replace(
   term: string,
