@@ -193,8 +193,10 @@ export function ThreadCard({ thread, isActive, isResolved }: ThreadCardProps) {
   const open = ({ currentTarget, target }: MouseEvent) => {
     const field = document.activeElement;
     const isWriting = field instanceof HTMLTextAreaElement && currentTarget.contains(field);
+    // The way back to the words, wherever one has scrolled.
+    const isLink = target instanceof Element && target.matches(`.${classes.quote}`);
     // Who selects words beyond the field's edge is still in it, and the note stays where it is.
-    if (isActive || (isWriting && target !== field)) return;
+    if ((isActive && !isLink) || (isWriting && target !== field)) return;
     run('scrollToThreadBlock', { threadId: guid, notifyClient: true });
     // The note has taken the focus from the words that the user goes on with.
     if (isWriting) field.focus();
