@@ -172,7 +172,18 @@ export class Search extends BasePlugin {
     return result;
   }
 
+  /** A wide table scrolls by itself: the hit may be beyond its edge. */
+  private bringIntoTable(): void {
+    const words = this.items[this.index]?.[0].rangeInfo?.startNode.parentElement;
+    const table = closest(words, 'vq-table .container');
+    if (!words || !table) return;
+    const { scrollLeft } = table;
+    words.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    if (table.scrollLeft !== scrollLeft) this.items = this.find()?.items ?? [];
+  }
+
   private highlight(scrollToSelectedBox = true): void {
+    if (scrollToSelectedBox) this.bringIntoTable();
     const { items, index, panel } = this;
     const before = items.slice(0, index).flat().length;
     this.accentuate({

@@ -102,6 +102,17 @@ test('what is written above leaves the current hit the current one, and another 
   await expect.poll(status).toBe('1/2');
 });
 
+test('a wide table scrolls to the hit', async () => {
+  const cells = Array.from({ length: 12 }, (_, i) => `<td style="width: 300px;">cell${i}</td>`);
+  await open(`<table style="width: 3600px;"><tbody><tr>${cells.join('')}</tr></tbody></table>`);
+  editor.execCommand('search', { search: 'cell9' });
+  const { left, right } = boxes()[0].getBoundingClientRect();
+  const table = editor.field.querySelector('vq-table')!.getBoundingClientRect();
+  expect(left).toBeGreaterThanOrEqual(table.left);
+  expect(right).toBeLessThanOrEqual(table.right);
+  expect(window.scrollX).toBe(0);
+});
+
 /** Presses the button sooner than the panel searches for what is typed. */
 async function replace(
   term: string,
