@@ -383,6 +383,24 @@ test('a new note takes typing at once; pictures, underlining and search work', a
   await expect.poll(place).toBe('2/2');
 });
 
+test('the search in the older editor leads to the next match, also where one goes on in the next line', async () => {
+  const word = 'w'.repeat(300);
+  const vqml = `<vq-note><div>first ${word}</div><div>${word}</div></vq-note>`;
+  ({ guid } = await app.notes.create({ title: 'Long', vqml }));
+  const tab = await openTab();
+  await changeEditor(tab, 'dravo');
+  await noteIn(tab).getByText('first').click();
+  await tab.keyboard.press('Control+f');
+  const search = tab.getByRole('textbox', { name: 'Find in the note' });
+  await search.fill(word);
+  await expect.poll(() => tab.locator('.find output').innerText()).toBe('1/2');
+  await search.press('Enter');
+  await expect.poll(() => tab.locator('.find output').innerText()).toBe('2/2');
+  const top = async (selector: string) =>
+    (await tab.frameLocator('iframe').locator(selector).last().boundingBox())!.y;
+  expect(await top('.vq-find-result-active')).toBeGreaterThan((await top('vq-note > div')) - 3);
+});
+
 test.each(['kordo', 'dravo'])(
   'text that comes with a picture of itself, as from an office program, is pasted into %s as text; a picture alone as one',
   async editor => {

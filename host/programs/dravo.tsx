@@ -85,10 +85,12 @@ export const dravo: HostProgram<DravoOperations, StyleState> = {
   opens: note => note.shared === 'dravo' || (!note.shared && kordo.opens!(note)),
   hasChanges: host => host.VQ.queryCommandValue('changes') === 'true',
   find(host, value, index) {
-    const { count = 0, items = [] } = readAnswer<{ count: number; items: object[] }>(
+    const { count = 0, items = [] } = readAnswer<{ count: number; items: object[][] }>(
       host.VQ.queryCommandValue('find', { value }),
     );
-    host.VQ.execCommand('accentuate', { boxes: items, selectedBoxIndex: index, clearFirst: true });
+    // A match has a box in each of its lines.
+    const selectedBoxIndex = items.slice(0, index).flat().length;
+    host.VQ.execCommand('accentuate', { boxes: items, selectedBoxIndex, clearFirst: true });
     return count;
   },
   setDarkmode: (host, isDark) => host.VQ.execCommand('darkmode', isDark),
