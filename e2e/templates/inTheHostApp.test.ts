@@ -51,3 +51,20 @@ test('an own template is renamed and shared, and outlives its note with its pict
   await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
   await context.close();
 });
+
+test('on a phone “Back” leads from a template to the list that it was chosen in', async () => {
+  const tab = await browser.newPage();
+  await tab.goto(app.address);
+  await tab.getByRole('combobox', { name: 'Program' }).selectOption('templates');
+  await tab.getByRole('combobox', { name: 'Size' }).selectOption('phone');
+  const page = tab.frameLocator('iframe');
+  const template = page.getByRole('button', { name: /Memo/ });
+  const preview = page.frameLocator('iframe').getByRole('heading', { name: 'Proposal' });
+  await page.getByRole('button', { name: 'More' }).first().click();
+  await template.click();
+  await preview.waitFor();
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await template.click();
+  await preview.waitFor();
+  await tab.close();
+});

@@ -27,7 +27,7 @@ interface ProgramFrameProps {
   device: string;
   note?: Note;
   events: SaveEvents;
-  openNote: (guid: string) => void;
+  openNote: (guid: string) => Promise<unknown>;
   onOpen: (page: OpenPage) => void;
 }
 

@@ -1,5 +1,6 @@
 import type { GalleryNotifications, GalleryOperations } from '../../src/brimPattern/gallery/hostBridge';
 import type { TemplateNoteRef } from '../../src/brimPattern/store/catalogue/catalogueTypes';
+import { inFlight } from '../../src/brimPattern/store/inFlight';
 import { parseVqex } from '../../src/brimPattern/store/vqex/parseVqex';
 import type { TemplateMediator } from '../../src/brimPattern/template-manager/app/TemplateMediator';
 import { localStore } from '../../src/common/storage/localStore';
@@ -30,6 +31,9 @@ async function share(address: string, host: HostContext): Promise<void> {
   await host.ask('showConfirmAlert', { titleText, bodyText: address, cancelText: 'Close' });
 }
 
+/** The notes that are being made of a template: a double click applies it twice. */
+const coming = new Map<string, Promise<void>>();
+
 /** With `nux` the gallery greets a new user. */
 function setUp(host: HostContext, nux = false): void {
   const { darkmode, client, locale } = host.settings;
@@ -53,13 +57,18 @@ function goHome(host: HostContext, nux = false): void {
 }
 
 const notifications: Listeners<GalleryNotifications> = {
-  ready: (_, host) => setUp(host),
+  ready(_, host) {
+    setUp(host);
+    // "Back" leads to a view, and so to what that was opened for.
+    host.page.addEventListener('popstate', ({ state }) => state && gallery(host).setPageInfo(state));
+  },
   closeTemplate: (_, host) => goHome(host),
   baiduDocUrl: ({ url }) => window.open(url, '_blank', 'noopener'),
   // The native app opens a web view over this one; here the page goes there itself.
   openWebview(info, host) {
     gallery(host).setPageInfo(info);
     host.page.location.hash = info.hash;
+    host.page.history.replaceState(info, '');
   },
   closeWebview: (_, host) => host.page.history.back(),
   shareTemplate: ({ url, templateId }, host) =>
@@ -70,10 +79,11 @@ const notifications: Listeners<GalleryNotifications> = {
     const created = await Promise.all(all.map(async note => host.createNote(await noteOf(note, host))));
     if (created.length > 0) host.openNote(created[0].guid);
   },
-  async applyPersonalTemplate({ content: vqml }, host) {
-    const resources = await resourcesOf(vqml, host);
-    host.openNote((await host.createNote({ title: '', vqml, resources })).guid);
-  },
+  applyPersonalTemplate: ({ content: vqml }, host) =>
+    inFlight(coming, vqml, async () => {
+      const resources = await resourcesOf(vqml, host);
+      await host.openNote((await host.createNote({ title: '', vqml, resources })).guid);
+    }),
   async deleteTemplateConfirmAlert(info, host) {
     manager(host).resolveDeleteTemplate?.(await host.ask('showConfirmAlert', info));
   },

@@ -45,7 +45,8 @@ export interface HostContext<Operations = unknown> {
   /** Whether the page of a shared note reaches its room. */
   setConnected(isConnected: boolean): void;
   createNote(note: Partial<Note>): Promise<Note>;
-  openNote(guid: string): void;
+  /** Resolves when it takes the page's place. */
+  openNote(guid: string): Promise<unknown>;
   /** Keeps a file with the notes, and says how a note refers to it. */
   addResource(file: File): Promise<NoteResource>;
   /** Shows a dialog that the page asks for; resolves with the user's answer. */

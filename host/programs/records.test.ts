@@ -32,7 +32,8 @@ function openNote() {
       made.push(created);
       return { guid: 'new', ...created };
     },
-    openNote() {},
+    // It takes a moment to come into the page's place.
+    openNote: () => new Promise(resolve => setTimeout(resolve, 100)),
     addResource: async (file: File) => resource(await file.text()),
   } as unknown as HostContext<any>;
   return { host, note, made };
@@ -56,7 +57,8 @@ test('a note that is made of a template has the records of its files', async () 
   const notes = [{ title: 'Trip', content }];
   tellGallery(host, 'applyTemplate', { template: { construction: { notes, notebooks: [{ notes }] } } });
   await vi.waitFor(() => expect(made).toHaveLength(2));
-  tellGallery(host, 'applyPersonalTemplate', { content: vqml });
+  // A double click tells it twice.
+  for (const _ of [1, 2]) tellGallery(host, 'applyPersonalTemplate', { content: vqml });
   await vi.waitFor(() => expect(made).toHaveLength(3));
   expect(made.map(({ resources = {} }) => Object.values(resources))).toEqual([
     [resource('one')],
