@@ -245,6 +245,31 @@ test('a catalogue that fails can be asked for again', async () => {
   expect(await gallery.page.locator('html').getAttribute('lang')).toBe('en');
 });
 
+test('pictures that couldn’t be had come once the device is connected', async () => {
+  const pictures = `${service}/**/{thumbnails,banners,icons}/**`;
+  const refused: string[] = [];
+  const before = (page: GalleryPage['page']) =>
+    page.route(pictures, route => {
+      refused.push(route.request().url());
+      return route.abort();
+    });
+  const { page } = await GalleryPage.open(browser, { before });
+  await expect.poll(() => refused.join()).toContain('/thumbnails/');
+  await expect.poll(() => page.locator('img[src*="/thumbnails/"]').count()).toBe(0);
+  await page.context().setOffline(true);
+  await page.unroute(pictures);
+  await page.context().setOffline(false);
+  for (const kind of ['thumbnails', 'banners', 'icons'])
+    await expect
+      .poll(() =>
+        page
+          .locator(`img[src*="/${kind}/"]`)
+          .first()
+          .evaluate((image: HTMLImageElement) => image.naturalWidth),
+      )
+      .toBeGreaterThan(0);
+});
+
 test.each([
   ['?templateId=9999', 'my-templates', 'Gallery', []],
   ['?tab=team-templates&subseriesId=31', 'my-templates', 'Gallery', [{ currentSelectedSeriesId: 3 }]],

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { debounce } from '../../../common/timing/debounce';
 import { t } from '../../gallery/galleryL10n';
 import { defaultThumbnail } from '../../looks/pictures';
+import { FetchedImage } from '../controls/FetchedImage';
 import classes from './cards.module.css';
 
 interface ThumbnailProps {
@@ -18,7 +19,6 @@ export const asThumbnail = (url: string) => `${url}&sourceType=templateThumbnail
 export function Thumbnail({ url, templateId, isDirect }: ThumbnailProps) {
   const image = useRef<HTMLImageElement>(null);
   const [isSeen, setSeen] = useState(isDirect);
-  const [failed, setFailed] = useState<string>();
   useEffect(() => {
     if (isSeen) return;
     const look = debounce(
@@ -33,17 +33,15 @@ export function Thumbnail({ url, templateId, isDirect }: ThumbnailProps) {
       observer.disconnect();
     };
   }, [isSeen]);
-  const address = isSeen && url && url !== failed && (isDirect ? url : asThumbnail(url));
   return (
     // The frame has the size, whatever becomes of the picture.
     <span className={classes.thumbnail}>
-      <img
+      <FetchedImage
         ref={image}
-        src={address || defaultThumbnail}
+        src={isSeen && url ? (isDirect ? url : asThumbnail(url)) : undefined}
+        fallback={defaultThumbnail}
         alt={t('TemplateCard.thumbnail.alt')}
         data-id={templateId}
-        draggable={false}
-        onError={() => setFailed(url)}
       />
     </span>
   );

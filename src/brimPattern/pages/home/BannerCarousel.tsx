@@ -4,6 +4,7 @@ import { t } from '../../gallery/galleryL10n';
 import type { Banner } from '../../store/catalogue/catalogueTypes';
 import { asThumbnail } from '../cards/Thumbnail';
 import { classNames } from '../controls/classNames';
+import { FetchedImage } from '../controls/FetchedImage';
 import classes from './banners.module.css';
 
 interface BannerCarouselProps {
@@ -78,7 +79,7 @@ function Carousel({
             aria-label={t('Banner.label', { NUMBER: index + 1 })}
             onClick={() => handleBannerClick(value, type, index + 1)}
           >
-            <img src={asThumbnail(bannerimage)} alt="" draggable={false} />
+            <FetchedImage src={asThumbnail(bannerimage)} alt="" />
           </button>
         ))}
       </div>

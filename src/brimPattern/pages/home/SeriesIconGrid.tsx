@@ -1,9 +1,9 @@
-import { useState } from 'react';
 import { isTablet } from '../../gallery/deviceKind';
 import { sendGalleryAnalytics } from '../../gallery/hostBridge';
 import { defaultSeriesIcon } from '../../looks/pictures';
 import { inOrder, type SeriesRecord } from '../../store/catalogue/catalogueTypes';
 import { classNames } from '../controls/classNames';
+import { FetchedImage } from '../controls/FetchedImage';
 import { afterTaps, openSeries } from '../controls/openPage';
 import classes from './home.module.css';
 
@@ -12,19 +12,9 @@ export function trackSeries({ seriesId }: SeriesRecord): void {
   sendGalleryAnalytics('show_series');
 }
 
-export function SeriesIcon({ series: { iconUrl } }: { series: SeriesRecord }) {
-  const [failed, setFailed] = useState<string>();
-  const address = iconUrl && iconUrl !== failed ? iconUrl : defaultSeriesIcon;
-  return (
-    <img
-      className={classes.seriesIcon}
-      src={address}
-      alt=""
-      draggable={false}
-      onError={() => setFailed(iconUrl)}
-    />
-  );
-}
+export const SeriesIcon = ({ series: { iconUrl } }: { series: SeriesRecord }) => (
+  <FetchedImage className={classes.seriesIcon} src={iconUrl} fallback={defaultSeriesIcon} alt="" />
+);
 
 /** The way to every series but the first, which the home page shows itself. */
 export function SeriesIconGrid({ seriesInfo }: { seriesInfo: SeriesRecord[] }) {
