@@ -55,7 +55,10 @@ test.each(modes)('what the host says before the %s is there holds for it', async
   );
   await outline.told('contentLoaded');
   expect([await outline.hasChanges(), await outline.shape()]).toEqual([false, 'Root(new)']);
-  expect(await outline.page.locator('#outline-toolbar').count()).toBe(0);
+  const tools = outline.page.locator('#outline-toolbar, #mindmap__zentova-toolbar');
+  expect(await tools.count()).toBe(0);
+  await outline.exec('content.active', true);
+  await tools.waitFor();
 });
 
 test('a device that sleeps while the outline is on its way shows it when it wakes', async () => {

@@ -18,7 +18,7 @@ import {
   LIGHT_THEME_OUTLINE_CLASSNAME,
   OUTLINE_CLASS_PREFIX,
 } from '../constants';
-import { marginSelector, platformSelector, themeSelector } from '../store/selectors';
+import { marginSelector, platformSelector, readonlySelector, themeSelector } from '../store/selectors';
 
 function Layout({ edition }: { edition: Edition }) {
   const platform = useSelector(platformSelector);
@@ -52,7 +52,10 @@ function Layout({ edition }: { edition: Edition }) {
 
   const { isStandalone } = edition;
   const onPhone = isMobile(platform);
-  const [wasWritable] = useState(() => !appStore.getState().readonly);
+  const isWritable = !useSelector(readonlySelector);
+  // The tools hide by themselves during a search.
+  const [wasWritable, setWritable] = useState(isWritable);
+  if (isWritable && !wasWritable) setWritable(true);
   const hasChrome = !onPhone && (isStandalone || platform !== PLATFORM.WEB) && wasWritable;
   return (
     <div
