@@ -28,12 +28,12 @@ function smart(types: object[], rows: string[], heads: unknown[] = types.map((_,
   return `<table style="--vq-headInfos:${json(heads)};--vq-type:smarttable;"><colgroup>${cols}</colgroup><tbody>${body}</tbody></table>`;
 }
 
-async function open(table: string, client = 'win'): Promise<void> {
+async function open(table: string, client = 'win', editable = true): Promise<void> {
   editor = await EditorPage.open(browser, client);
   ({ page } = editor);
   await editor.initialize();
   const note = `<vq-note>${'<p>Before</p>'.repeat(4)}${table}${'<p>After</p>'.repeat(80)}</vq-note>`;
-  await editor.setup(note, { editable: true });
+  await editor.setup(note, { editable });
 }
 
 /** The table as the host would save it. */
@@ -247,6 +247,14 @@ test.each([
   await page.keyboard.press(key);
   await page.getByRole('menu').waitFor({ state: 'detached' });
   expect(await texts()).toBe(left);
+});
+
+test('a cell that came without its box has one to tick when a note that was opened to be read may be written in', async () => {
+  await open(smart([text, type('checkBox')], ['a ']), 'win', false);
+  await cell(1).click();
+  await editor.call('execCommand', 'active', true);
+  await page.locator('vq-note td vq-todo').click();
+  expect(await editor.content()).toContain('checked="true"');
 });
 
 test('from a pressed box on, cells are pasted into cells, and words are not', async () => {

@@ -2,14 +2,22 @@ import { Fragment } from 'prosemirror-model';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { leavesIn } from '../cellValues';
-import { type CellContext, CellTypeBehavior } from './CellTypeBehavior';
+import { type CellContext, CellTypeBehavior, type EditableChange } from './CellTypeBehavior';
 import { writeSoon } from './cellWrites';
 
 export class CheckBoxTypeBehaviorManager extends CellTypeBehavior {
-  /** The box goes before what a stored cell holds without one: looking at a note takes nothing from it. */
   create(context: CellContext & { typeInfo: CellTypeInfo }): void {
     super.create(context);
-    const { view, getPos, node } = context;
+    this.addBox(context);
+  }
+
+  /** While the note could only be read, the cell got none. */
+  onEditableChange(change: EditableChange): void {
+    if (change.editable) this.addBox(change);
+  }
+
+  /** The box goes before what a stored cell holds without one: looking at a note takes nothing from it. */
+  private addBox({ view, getPos, node }: CellContext): void {
     const { p, todo } = view.state.schema.nodes;
     const hasBox = (cell: typeof node) => leavesIn(cell).some(({ type }) => type === todo);
     if (hasBox(node)) return;
