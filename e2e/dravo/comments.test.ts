@@ -149,7 +149,11 @@ test('commented text is edited as any other, and keeps its thread', { timeout: 1
   await ben.typeAfter('six', '9');
   expect(await settled(writers)).toContain('six978');
   expect(await marked(ben, 'enabled')).toContain('six');
+  await ana.select('ix');
+  const resolve = ana.page.getByRole('button', { name: 'Resolve', exact: true });
+  await resolve.waitFor();
   await ana.host.exec('active', false);
+  await resolve.waitFor({ state: 'detached' });
   expect(await ana.host.exec('comment', { action: 'collapse' })).toBe(false);
 });
 

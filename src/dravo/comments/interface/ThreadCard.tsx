@@ -78,7 +78,7 @@ export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
       ) : (
         first && (
           <div role="toolbar" className={classes.toolbar}>
-            {active && isOpen && !first.resolved && (
+            {active && isOpen && !readonly && !first.resolved && (
               <button
                 type="button"
                 className={classes.resolve}
