@@ -447,3 +447,19 @@ test('what is selected and copied in a note that can only be read keeps its form
   await page.keyboard.type('x');
   await expect.poll(() => editor.content()).toMatch(/x<.*B1<.*A2<.*B2</s);
 });
+
+test('a note that is opened after one in which all was selected has nothing selected', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  await editor.initialize();
+  const { page } = editor;
+  await editor.setup('<vq-note><div>one</div><h2>two</h2></vq-note>');
+  await page.getByText('one', { exact: true }).click();
+  const selected = () => page.evaluate(() => String(getSelection()));
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Control+a');
+  await expect.poll(selected).toContain('two');
+  await editor.setup('<vq-note><div>three</div><h2>four</h2></vq-note>', { guid: 'next' });
+  await page.getByText('four').waitFor();
+  expect(await selected()).toBe('');
+  await page.close();
+});

@@ -225,6 +225,9 @@ export class KordoEditor implements EditorInstance {
     const note = toSetupNote(option);
     const { guid: before } = editorStore.getState().noteInformation;
     const life = noteLives.begin();
+    // Where all was selected in the note before, the browser would show all of this one selected.
+    const shown = getSelection();
+    if (this.view.dom.contains(shown?.anchorNode ?? null)) shown?.removeAllRanges();
     life.access.setByHost(note.editable !== false);
     this.setupOption = option;
     ResourceManager.clear();
