@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import path from 'node:path';
 import type { BrowserContext, Page, Route } from 'playwright';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sendSafariKey } from '../src/common/testing/safariKey.ts';
@@ -454,6 +455,59 @@ test('a picture that is put below the window comes into view, and the file of ea
     .toEqual(['500.png', '400.png']);
 });
 
+test.each(['kordo', 'dravo'])(
+  'files that are dropped on the note come to their place in %s',
+  async editor => {
+    const vqml = '<vq-note><div>first</div><div>second</div><div>third</div></vq-note>';
+    await app.notes.update(guid, { from: undefined, vqml });
+    const tab = await openTab();
+    if (editor === 'dravo') await changeEditor(tab, editor);
+    await write(tab, ' ');
+    const { x, y, height } = (await noteIn(tab).getByText('second').boundingBox())!;
+    const pointer = await context.newCDPSession(tab);
+    const files = ['README.md', 'package.json'].map(name => path.resolve(name));
+    const data = { items: [], files, dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await pointer.send('Input.dispatchDragEvent', { type, x: x + 300, y: y + height / 2, data });
+    await expect.poll(stored).toMatch(/first.*second.*<vq-media.*<vq-media.*third/s);
+  },
+);
+
+test.each([
+  ['kordo', 'kordo'],
+  ['kordo', 'dravo'],
+  ['dravo', 'kordo'],
+  ['dravo', 'dravo'],
+])('pictures and files that are copied in %s can be pasted into another note in %s', async (from, to) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const files = await Promise.all(
+    ['image/svg+xml', 'application/pdf', 'audio/wav'].map(async mime => {
+      const hash = await app.notes.addResource(Buffer.from(mime));
+      const url = `/resources/${hash}?type=${encodeURIComponent(mime)}`;
+      return { hash, mime, filename: `${mime.split('/')[0]}.x`, filesize: mime.length, url };
+    }),
+  );
+  const media = files.map(({ hash, mime }) => `<div><vq-media hash="${hash}" type="${mime}"/></div>`);
+  const resources = Object.fromEntries(files.map(file => [file.hash, file]));
+  const vqml = `<vq-note><div>first</div>${media.join('')}<div>last</div></vq-note>`;
+  await app.notes.update(guid, { from: undefined, vqml, resources });
+  const tab = await openTab();
+  if (from === 'dravo') await changeEditor(tab, from);
+  await noteIn(tab).getByText('last').click();
+  for (let press = 0; press < 2; press++) await tab.keyboard.press('ControlOrMeta+a');
+  await tab.keyboard.press('ControlOrMeta+c');
+  await showOther(tab);
+  if (to !== from) await changeEditor(tab, to);
+  await noteIn(tab).getByText('other').click();
+  await tab.keyboard.press('ControlOrMeta+v');
+  const other = async () =>
+    (await app.notes.list()).find(({ title }: { title: string }) => title === 'Other')!;
+  for (const { hash, mime, filename } of files) {
+    await expect.poll(async () => (await other()).vqml).toMatch(new RegExp(`<vq-media[^>]*${hash}`));
+    await expect.poll(async () => (await other()).resources[hash]).toMatchObject({ mime, filename });
+  }
+});
+
 test('a file that the server refuses is named, and those beside it are added', async () => {
   const tab = await openTab();
   await tab.route('**/api/resources', route =>
@@ -468,6 +522,24 @@ test('a file that the server refuses is named, and those beside it are added', a
   );
   await tab.getByRole('dialog').getByText('big', { exact: true }).waitFor();
   await noteIn(tab).getByText('small', { exact: true }).waitFor();
+});
+
+test('a file that is still on its way as one turns to another note comes into its own', async () => {
+  const tab = await openTab();
+  const held = new Promise<Route>(resolve => tab.route('**/api/resources', resolve));
+  const [chooser] = await Promise.all([
+    tab.waitForEvent('filechooser'),
+    tab.evaluate(() => (window as any).hostObjects.noteEditor.handlePageEvent('selectResource', '{}')),
+  ]);
+  await chooser.setFiles([{ name: 'slow', mimeType: 'text/plain', buffer: Buffer.from('slow') }]);
+  const upload = await held;
+  await tab.getByRole('button', { name: 'Other', exact: true }).click();
+  await tab.getByRole('alert').getByText('on its way').waitFor();
+  await upload.continue();
+  await noteIn(tab).getByText('other').waitFor();
+  expect(await stored()).toContain('<vq-media');
+  expect((await allText()).match(/<vq-media/g)).toHaveLength(1);
+  await tab.getByRole('alert').waitFor({ state: 'detached' });
 });
 
 test('a note is printed whole, also what is folded', async () => {

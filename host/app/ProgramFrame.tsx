@@ -62,6 +62,7 @@ export function ProgramFrame(props: ProgramFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   // From its setup to its cleanup. A page that is still loading may not be asked anything.
   const isOpen = useRef(false);
+  const underWay = useRef(new Set<Promise<unknown>>());
   const latest = useRef(props);
   latest.current = props;
   const [saver] = useState(() => {
@@ -117,6 +118,10 @@ export function ProgramFrame(props: ProgramFrameProps) {
         return created;
       },
       openNote: guid => latest.current.openNote(guid),
+      stayFor(work) {
+        underWay.current.add(work);
+        void work.finally(() => underWay.current.delete(work));
+      },
       addResource: notesClient.addResource,
       ask,
       setToolbarState,
@@ -156,7 +161,7 @@ export function ProgramFrame(props: ProgramFrameProps) {
       // A title that is being typed is told when it loses the focus.
       if (isOpen.current) (host.page?.document.activeElement as HTMLElement | null)?.blur();
       void save();
-      if (!saver.flush()) event.preventDefault();
+      if (!saver.flush() || underWay.current.size) event.preventDefault();
     };
     const close = () => {
       const saved = save();
@@ -165,7 +170,15 @@ export function ProgramFrame(props: ProgramFrameProps) {
       return saved;
     };
     latest.current.onOpen({
-      save,
+      async save() {
+        const { events } = latest.current;
+        while (underWay.current.size) {
+          events.notSaved('A file is still on its way into this note. It stays open until it is there.');
+          await Promise.allSettled(underWay.current);
+          events.recovered();
+        }
+        return save();
+      },
       close,
       rename(title) {
         if (isOpen.current) program.showTitle?.(host, title);

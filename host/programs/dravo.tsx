@@ -3,7 +3,7 @@ import type { DravoCommandName } from '../../src/dravo/shell/commandNames';
 import type { StyleState } from '../../src/kordo/base/store/slices/toolbar/selectMenu';
 import type { EditorOperations } from './editorHost';
 import { FormattingToolbar } from './FormattingToolbar';
-import { loaded } from './insertions';
+import { insertDropped, loaded } from './insertions';
 import { hearEditor, keepClipboard, kordo, mayShare, runShortcut, writer } from './kordo';
 import { readAnswer } from './pageMessages';
 import type { HostContext, HostProgram } from './program';
@@ -16,6 +16,10 @@ type DravoOperations = EditorOperations & {
 
 function start(host: HostContext<DravoOperations>): void {
   host.page?.document.addEventListener('paste', keepClipboard, true);
+  host.page?.document.addEventListener('drop', event => {
+    host.VQ.execCommand('setRangeInCurrMouse');
+    insertDropped(host, event);
+  });
   host.page?.document.addEventListener('keydown', event => runShortcut(host, event), true);
   setup(host);
 }

@@ -16,19 +16,30 @@ export const loaded = (resources: NoteResource[]) =>
 export const byHash = (resources: NoteResource[]) =>
   Object.fromEntries(resources.map(resource => [resource.hash, resource]));
 
-/** The files that the markup names. They outlive the note that they came with, but their names don't. */
+/** The files that the markup of a note, or of a copy, names. */
+function namedFiles(markup: string): NoteResource[] {
+  const { body } = new DOMParser().parseFromString(markup, 'text/html');
+  return [...body.querySelectorAll('[hash], [data-hash]')].map(element => {
+    const [hash, mime, filename] = ['hash', 'type', 'filename'].map(
+      name => element.getAttribute(`data-${name}`) ?? element.getAttribute(name) ?? '',
+    );
+    const url = `/resources/${encodeURIComponent(hash)}?type=${encodeURIComponent(mime)}`;
+    return { hash, mime, filename, filesize: 0, url };
+  });
+}
+
+/** They outlive the note that they came with, but their names don't. */
 export async function resourcesOf(vqml: string, host: HostContext) {
   const known = Object.assign({}, ...(await host.notes()).map(note => note.resources));
-  const { body } = new DOMParser().parseFromString(vqml, 'text/html');
-  return byHash(
-    [...body.querySelectorAll('[hash]')].map(element => {
-      const [hash, mime, filename] = ['hash', 'type', 'filename'].map(
-        name => element.getAttribute(name) ?? '',
-      );
-      const url = `/resources/${encodeURIComponent(hash)}?type=${encodeURIComponent(mime)}`;
-      return known[hash] ?? { hash, mime, filename, filesize: 0, url };
-    }),
-  );
+  return byHash(namedFiles(vqml).map(file => known[file.hash] ?? file));
+}
+
+/** A copy may come out of another note, whose files this one knows nothing of. */
+export function paste(host: EditorHost, values: { type: string; value: string }[]): void {
+  const copied = values.find(({ type, value }) => type === 'text/html' && /-vq-clipboard/.test(value));
+  const files = namedFiles(copied?.value ?? '').filter(({ hash }) => !host.note?.resources?.[hash]);
+  host.VQ.execCommand('paste', { values, resources: loaded(files) });
+  if (files.length) void addMissingResources(host);
 }
 
 /** What a template, or a copy out of another note, has brought along without its record. */
@@ -52,7 +63,8 @@ export async function addFiles(host: HostContext, chosen: File[]): Promise<NoteR
   const failed = chosen.filter((_, i) => answers[i].status === 'rejected').map(({ name }) => name);
   if (failed.length) {
     const titleText = 'Some files could not be added';
-    void host.ask('showConfirmAlert', { titleText, bodyText: failed.join(', '), cancelText: 'Close' });
+    const request = { titleText, bodyText: failed.join(', '), cancelText: 'Close' };
+    host.stayFor(host.ask('showConfirmAlert', request));
   }
   return answers.flatMap(answer => (answer.status === 'fulfilled' ? [answer.value] : []));
 }
@@ -70,9 +82,16 @@ export async function insertFiles(host: EditorHost, chosen: File[]): Promise<voi
     );
 }
 
+/** The newer editor has marked the place. What has markup, too, is dragged within a page or out of one. */
+export function insertDropped(host: EditorHost, { target, dataTransfer }: DragEvent): void {
+  const isInNote = (target as Element).closest?.('vq-note');
+  if (!isInNote || !dataTransfer?.files.length || dataTransfer.types.includes('text/html')) return;
+  host.stayFor(insertFiles(host, [...dataTransfer.files]));
+}
+
 export function pickFile(host: EditorHost, accept = ''): void {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple: true });
-  input.onchange = () => insertFiles(host, [...(input.files ?? [])]);
+  input.onchange = () => host.stayFor(insertFiles(host, [...(input.files ?? [])]));
   input.click();
 }
 

@@ -6,7 +6,15 @@ import { aiConfig } from './aiScenarios';
 import { type Box, showCurrentMatch } from './currentMatch';
 import type { EditorHost, EditorOperations } from './editorHost';
 import { FormattingToolbar } from './FormattingToolbar';
-import { addMissingResources, editLink, insertFiles, loaded, pickFile } from './insertions';
+import {
+  addMissingResources,
+  editLink,
+  insertDropped,
+  insertFiles,
+  loaded,
+  paste,
+  pickFile,
+} from './insertions';
 import { exportPictures, exportWord, onSnapshotData, onSnapshotReady, printNote } from './kordoExports';
 import { dialogOf, hear, type Listeners, readAnswer } from './pageMessages';
 import { type HostContext, type HostProgram, isMobile } from './program';
@@ -66,6 +74,7 @@ function setup(host: HostContext<KordoOperations>): void {
   });
   const { document } = noteWindow(page);
   document.addEventListener('paste', keepClipboard, true);
+  document.addEventListener('drop', event => insertDropped(host, event));
   document.addEventListener('keydown', event => runShortcut(host, event), true);
   if (!note) return;
   host.VQ.setup({
@@ -193,8 +202,9 @@ const notifications: Listeners<KordoNotifications, EditorOperations> = {
   pasteRequested: (_, host) => {
     const { values = [], files = [] } = clipboards.get(noteWindow(host.page)) ?? {};
     // Office programs add a picture of the text that they copy.
-    if (files.length && !values.some(({ type }) => type === 'text/plain')) insertFiles(host, files);
-    else if (values.length) host.VQ.execCommand('paste', { values });
+    if (files.length && !values.some(({ type }) => type === 'text/plain'))
+      host.stayFor(insertFiles(host, files));
+    else if (values.length) paste(host, values);
   },
   openLink: info => openLink(info.href ?? info.url),
   // The native app looks the page up; this host stays on its machine and knows only the address.

@@ -81,7 +81,7 @@ function pickImage(host: Host): void {
   const input = document.createElement('input');
   input.type = 'file';
   input.accept = 'image/*';
-  input.onchange = async () => {
+  const insert = async () => {
     const [resource] = await addFiles(host, [...(input.files ?? [])]);
     if (!resource) return;
     await host.saveNote({ resources: { ...host.note?.resources, [resource.hash]: resource } });
@@ -90,6 +90,7 @@ function pickImage(host: Host): void {
     const { naturalWidth: width, naturalHeight: height } = picture;
     host.VQ.execCommand('resources', [{ ...resourceOf(resource), width, height }]);
   };
+  input.onchange = () => host.stayFor(insert());
   input.click();
 }
 

@@ -47,6 +47,8 @@ export interface HostContext<Operations = unknown> {
   createNote(note: Partial<Note>): Promise<Note>;
   /** Resolves when it takes the page's place. */
   openNote(guid: string): Promise<unknown>;
+  /** The page stays until this is done: a file that is on its way belongs to its note. */
+  stayFor(work: Promise<unknown>): void;
   /** Keeps a file with the notes, and says how a note refers to it. */
   addResource(file: File): Promise<NoteResource>;
   /** Shows a dialog that the page asks for; resolves with the user's answer. */
