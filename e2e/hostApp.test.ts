@@ -629,6 +629,22 @@ test('what is cut in the note of a recording can be pasted there', async () => {
   await expect.poll(stored).toContain('first');
 });
 
+test('messages that were all closed come again for a new device', async () => {
+  const tab = await openTab();
+  await choose(tab, 'Program', 'messages');
+  const close = tab.getByRole('button', { name: 'Dismiss' });
+  await close.click();
+  for (const _ of [2, 3]) {
+    await tab
+      .getByRole('button', { name: /^(Banner|Card|Full screen)$/, disabled: false })
+      .first()
+      .click();
+    await close.click();
+  }
+  await tab.getByRole('button', { name: 'Start over as a new device' }).click();
+  await close.waitFor();
+});
+
 test('the bar of a phone leads to a link and to the AI', async () => {
   const tab = await openTab();
   await choose(tab, 'Client', 'android');

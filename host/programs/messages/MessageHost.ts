@@ -31,7 +31,7 @@ export interface MessageView {
 export class MessageHost {
   view: MessageView = { available: [] };
   private readonly listeners = new Set<() => void>();
-  private readonly service = new MessageService();
+  private service = new MessageService();
   private page: Pick<Window, 'commsEngineReceive'> | undefined;
   private hasGreeted = false;
 
@@ -88,9 +88,10 @@ export class MessageHost {
     this.engine.placementWasDismissed(shown?.placement);
   }
 
-  /** What a newly installed app knows. */
+  /** What a newly installed app knows. Nor has the service heard yet what its user has read. */
   forget(): void {
     localStore.removeItem(storageKey);
+    this.service = new MessageService();
   }
 
   private update(change: Partial<MessageView>): void {
