@@ -393,6 +393,13 @@ test('a dark cell has light text, also what is written there later, and marked w
   for (const cell of [filled, empty])
     expect(getComputedStyle(startContent(cell).parentElement!).color).toBe('rgb(255, 255, 255)');
   expect(getComputedStyle(endContent(filled).parentElement!).color).toBe('rgb(0, 0, 0)');
+  const [first, last] = [startContent(filled), endContent(filled)];
+  editor!.selection.select(first, 0, last, 1);
+  for (const colour of ['rgb(0, 0, 0)', 'rgb(255, 255, 255)']) {
+    editor!.execCommand('highlight');
+    for (const text of [startContent(filled), endContent(filled)])
+      expect(getComputedStyle(text.parentElement!).color).toBe(colour);
+  }
   empty.innerHTML = '<div><a href="https://a.example">a link</a></div>';
   expect(getComputedStyle(empty.querySelector('a')!).color).toBe('rgb(255, 255, 255)');
 });

@@ -5,7 +5,7 @@ import { isInlineStyleNode, isTextNode, isVqnote, matches } from '../dom/nodeKin
 import { closest, getNodeLeaves } from '../dom/walkNodes';
 import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
 import { highlight } from './highlight';
-import { canBeMarked, markTexts, unmarkTexts } from './markTexts';
+import { canBeMarked, fitToGround, markTexts, unmarkTexts } from './markTexts';
 
 /** The formats of text, by the commands that give them. */
 export interface InlineStyle {
@@ -166,6 +166,7 @@ export function formatTexts<Name extends keyof InlineStyle>(
     const texts = leaves.filter(isTextNode);
     if (value) markTexts(texts, isDarkmodeEnabled() ? highlight.DARKMODE_COLOR : highlight.COLOR);
     else unmarkTexts(texts);
+    fitToGround(texts, Boolean(value));
   } else if (settings[name]) setValue(leaves, settings[name], String(value));
   else (value ? switchOn : switchOff)(leaves, toggles[name]);
 }

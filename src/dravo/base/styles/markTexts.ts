@@ -1,7 +1,9 @@
+import { getCustomLightProperty } from '../colours/darkmode';
 import { flattenElement, wrap } from '../dom/changeNodes';
 import { isBlockNode, isWhitespaceNode, matches } from '../dom/nodeKinds';
 import { closest, getAncestor, textsIn } from '../dom/walkNodes';
 import { selectedTexts } from '../range/nodesIn';
+import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
 import { highlight } from './highlight';
 
 // The browser's own command lays the note out anew for each text that it marks.
@@ -25,11 +27,16 @@ export function cutOutTexts(range: Range): Text[] {
   return texts;
 }
 
+/** The style of the text alone. */
+function ownStyle(text: Text): CSSStyleDeclaration {
+  const parent = text.parentElement;
+  const isAlone = matches(parent, 'span') && !text.previousSibling && !text.nextSibling;
+  return (isAlone ? parent : wrap(text, document.createElement('span'))).style;
+}
+
 export function markTexts(texts: Text[], color: string): void {
   for (const text of texts) {
-    const parent = text.parentElement;
-    const isAlone = matches(parent, 'span') && !text.previousSibling && !text.nextSibling;
-    const { style } = isAlone ? parent : wrap(text, document.createElement('span'));
+    const style = ownStyle(text);
     style.removeProperty(savedColor);
     style.backgroundColor = color;
   }
@@ -52,4 +59,28 @@ export function unmarkTexts(texts: Text[]): void {
       if (!mark.getAttribute('style')) mark.removeAttribute('style');
       if (mark.matches('span') && !mark.hasAttributes()) flattenElement(mark);
     }
+}
+
+/** On a highlight, which has a ground of its own. */
+export const colourOfMarked = () => (isDarkmodeEnabled() ? 'rgb(255, 255, 255)' : 'rgb(0, 0, 0)');
+
+export function colourOne(text: Text, colour: string): void {
+  const style = ownStyle(text);
+  style.color = colour;
+  style.removeProperty(getCustomLightProperty('color'));
+}
+
+/** A coloured cell's words have the colour for its ground. Once they are marked, or no longer, they stand on another. */
+export function fitToGround(texts: Text[], isMarked: boolean): void {
+  const marked = colourOfMarked();
+  const changes = texts.flatMap(text => {
+    const cell = closest(text, 'td');
+    if (!cell?.style.color) return [];
+    const ofCell = getComputedStyle(cell).color;
+    const [before, after] = isMarked ? [ofCell, marked] : [marked, ofCell];
+    return before !== after && getComputedStyle(text.parentElement!).color === before
+      ? [() => colourOne(text, after)]
+      : [];
+  });
+  for (const change of changes) change();
 }
