@@ -63,16 +63,22 @@ export function takesLines(given: Range): boolean {
   return !range.collapsed && line.textContent !== '' && String(range) === line.textContent;
 }
 
+/** Nothing parts the two any more. */
+function joinToListBefore(list: Node | null): void {
+  const before = list?.previousSibling;
+  if (!isList(before) || !isList(list) || !canBeOne(before, list)) return;
+  before.append(...list.childNodes);
+  list.remove();
+}
+
 /** Removes the node, and the lists and other blocks that held nothing else. A list that it parted is one again. */
 export function removeBlock(node: Element): void {
   let top = node;
   const isAlone = () => [...top.parentNode!.childNodes].every(each => each === top || isWhitespaceNode(each));
   while (isAlone() && !top.parentElement!.matches('vq-note, td, th, .vq-crypt')) top = top.parentElement!;
-  const { previousSibling: before, nextSibling: after } = top;
+  const after = top.nextSibling;
   top.remove();
-  if (!isList(before) || !isList(after) || !canBeOne(before, after)) return;
-  before.append(...after.childNodes);
-  after.remove();
+  joinToListBefore(after);
 }
 
 /** False: the lines stay apart. */
@@ -129,6 +135,8 @@ export function deleteAcrossLines(given: Range): boolean {
   if (room !== otherRoom || !matches(room, 'vq-note, td, th, .vq-crypt')) return false;
   if (!blocks.every(block => isLine(block) || (isBetweenBlocks(block) && !isList(block)))) return false;
   const [first, last] = blocks.map(block => (isLine(block) ? block : null));
+  const reached: Node[] = [];
+  for (let at = blocks[1]; at !== room; at = at.parentNode!) if (!at.contains(blocks[0])) reached.push(at);
   const mark = document.createTextNode('');
   range.insertNode(mark);
   range.setStartAfter(mark);
@@ -151,6 +159,7 @@ export function deleteAcrossLines(given: Range): boolean {
   for (const block of blocks)
     if (room.contains(block) && block !== room && !block.contains(mark) && holdsNothing(block))
       removeBlock(block);
+  for (const block of reached) joinToListBefore(block);
   settleAt(mark);
   return true;
 }

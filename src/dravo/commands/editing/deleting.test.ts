@@ -322,3 +322,24 @@ test('each letter of a cell goes alone, by either key', async () => {
         expect(left, `${key} at ${letter} of ${cell}`).toBe(cell.replace(letter, '').replace(/<[^>]*>/g, ''));
       }
 });
+
+test.each([
+  ['b', 0, 'c', 1, ['a', '!', 'd']],
+  ['b', 1, 'c', 1, ['a', 'b!', 'd']],
+  ['b', 0, 'c', 0, ['a', '!c', 'd']],
+  ['b', 1, 'x', 1, ['a', 'b!', 'c', 'd']],
+])(
+  'two lists are one when all between them goes (from %s, %i to %s, %i)',
+  async (from, at, to, end, left) => {
+    const list = (...items: string[]) =>
+      `<ol>${items.map(item => `<li><div>${item}</div></li>`).join('')}</ol>`;
+    await open(`${list('a', 'b')}<div>x</div>${list('c', 'd')}`, from);
+    const first = editor.getRange()!.startContainer;
+    placeCaret(editor, to);
+    getSelection()!.setBaseAndExtent(first, at, editor.getRange()!.startContainer, end);
+    await userEvent.keyboard('{Backspace}!');
+    const [only, ...others] = editor.field.children;
+    expect([...only.children].map(({ textContent }) => textContent)).toEqual(left);
+    expect(others).toEqual([]);
+  },
+);
