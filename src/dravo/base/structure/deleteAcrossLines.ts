@@ -136,7 +136,8 @@ export function deleteAcrossLines(given: Range): boolean {
   if (!blocks.every(block => isLine(block) || (isBetweenBlocks(block) && !isList(block)))) return false;
   const [first, last] = blocks.map(block => (isLine(block) ? block : null));
   const reached: Node[] = [];
-  for (let at = blocks[1]; at !== room; at = at.parentNode!) if (!at.contains(blocks[0])) reached.push(at);
+  for (let at: Node = blocks[1]; at !== room; at = at.parentNode!)
+    if (!at.contains(blocks[0])) reached.push(at);
   const mark = document.createTextNode('');
   range.insertNode(mark);
   range.setStartAfter(mark);
