@@ -16,6 +16,7 @@ import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import { draggingFeature } from '../clipboard/dragging/draggingFeature';
 import { computeSearchHighlights } from '../search/computeSearchHighlights';
 import type { CodeBlockView } from './CodeBlockView';
+import { setTitleToAttr } from './codeBlockChanges';
 import { codeBlockFeature } from './codeBlockFeature';
 import { WaitingField } from './WaitingField';
 
@@ -171,6 +172,23 @@ describe('a code block', () => {
     expect(step('codeblockRedo')).toEqual(['aboveaxbbelow', 'axb']);
     for (let i = 0; i < 3; i++) step('codeblockRedo');
     expect([view.state.doc.textContent, shownCode()]).toEqual(texts[0]);
+  });
+
+  it('has its name and what is written after that undone and done again in their order', async () => {
+    const view = await open(p('above'), code('ab'));
+    const pos = view.state.doc.child(0).nodeSize;
+    setTitleToAttr({ view, pos, title: 'Name' });
+    await putCaret(view, 1);
+    await userEvent.keyboard('x');
+    const step = (event: string) => {
+      eventBus.trigger(event, pos);
+      return [view.state.doc.child(1).attrs.meta.title, shownCode()];
+    };
+    expect(step('codeblockUndo')).toEqual(['Name', 'ab']);
+    const unnamed = step('codeblockUndo');
+    expect(unnamed).not.toContain('Name');
+    expect(step('codeblockRedo')).toEqual(['Name', 'ab']);
+    expect(step('codeblockRedo')).toEqual(['Name', 'axb']);
   });
 
   it('steps back with the note through the same edits', async () => {

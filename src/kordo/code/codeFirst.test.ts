@@ -2,6 +2,7 @@ import * as fc from 'fast-check';
 import { closeHistory, history, redo, undo } from 'prosemirror-history';
 import { EditorState, type Transaction } from 'prosemirror-state';
 import { test } from 'vitest';
+import { changeCodeBlock } from '../base/blocks/codeBlocks';
 import { block, p, schema } from '../base/testing/noteView';
 import { codeFirst } from './codeFirst';
 
@@ -16,14 +17,14 @@ const start = schema.topNodeType.create(null, [
 interface Press {
   place: number;
   share: number;
-  kind: 'write' | 'delete' | 'remove' | 'add' | 'step';
+  kind: 'write' | 'name' | 'delete' | 'remove' | 'add' | 'step';
 }
 
 const presses = fc.array(
   fc.record<Press>({
     place: fc.nat(4),
     share: fc.nat(9),
-    kind: fc.constantFrom('write', 'write', 'delete', 'remove', 'add', 'step'),
+    kind: fc.constantFrom('write', 'write', 'name', 'delete', 'remove', 'add', 'step'),
   }),
   { minLength: 2, maxLength: 14, size: 'max' },
 );
@@ -36,11 +37,18 @@ const codeAt = ({ doc }: EditorState, index: number): number[] => {
   return found.slice(index % 3, (index % 3) + 1);
 };
 
-function edit({ tr, doc }: EditorState, { place, share, kind }: Press): Transaction | undefined {
+function edit(state: EditorState, { place, share, kind }: Press): Transaction | undefined {
+  const { tr, doc } = state;
   const texts: [from: number, to: number][] = [];
   doc.descendants((node, pos) => {
     if (node.isTextblock) texts.push([pos + 1, pos + 1 + node.content.size]);
   });
+  if (kind === 'name') {
+    const [code] = codeAt(state, place);
+    return code === undefined
+      ? undefined
+      : changeCodeBlock(tr, code, doc.nodeAt(code)!, { title: `${share}` });
+  }
   const [from, to] = texts[place % texts.length];
   const at = from + Math.floor(((to - from) * share) / 10);
   if (kind === 'write') return tr.insertText(String(share), at);

@@ -1,13 +1,16 @@
 import type { EditorState } from 'prosemirror-state';
-import type { StepMap } from 'prosemirror-transform';
+import type { Step } from 'prosemirror-transform';
 import type { HistoryDirection } from '../base/commands/stepNote';
 import { type HistoryItem, rearrangeHistory } from '../base/editor/frameworkInternals';
+import { SetAttrsStep } from '../base/views/SetAttrsStep';
 
 type Place = 'inside' | 'outside' | 'across';
 
-function placesOf(changed: StepMap, from: number, to: number): Place[] {
+function placesOf(step: Step, from: number, to: number): Place[] {
+  // The block's name, language and looks are the code's, too.
+  if (step instanceof SetAttrsStep && step.pos === from) return ['inside'];
   const places: Place[] = [];
-  changed.forEach((start, end) => {
+  step.getMap().forEach((start, end) => {
     if (end <= from || start >= to) places.push('outside');
     else places.push(start > from && end < to ? 'inside' : 'across');
   });
@@ -38,8 +41,8 @@ export function codeFirst(state: EditorState, pos: number, direction: HistoryDir
     const places = new Set<Place>();
     for (const item of lastFirst) {
       if (!item.step) return;
+      for (const place of placesOf(item.step, from, to)) places.add(place);
       const changed = item.step.getMap();
-      for (const place of placesOf(changed, from, to)) places.add(place);
       [from, to] = [changed.map(from, 1), changed.map(to, -1)];
       atOnce.unshift(item);
       if (!item.selection) continue;
