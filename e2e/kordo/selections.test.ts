@@ -427,6 +427,10 @@ test('what is selected and copied in a note that can only be read keeps its form
       .toMatch(end ? /^te\n\s*top\n.*A1\nB1\s*$/s : /^Note\n\s*top\n.*B2\nend$/s);
     expect(await copied('text/html')).toMatch(/^<h1>.*--vq-codeblock.*--vq-mathblock.*<table/s);
   }
+  // The browser's selection of a whole line ends where the next begins.
+  await page.getByRole('heading', { name: 'Note' }).click({ clickCount: 3 });
+  await page.keyboard.press('Control+c');
+  await expect.poll(() => copied('text/plain')).toMatch(/^Note\n?$/);
 
   const note = page.locator('#vq-note');
   await note.getByText('end').click();
