@@ -216,8 +216,10 @@ function takeFormat(element: HTMLElement, inherited: Inherited, options: Normali
   for (const name of darkModeProperties)
     if (style.getPropertyValue(name)) styles.set(name, style.getPropertyValue(name));
   dropEmptyStyle(element);
-  // A link that stays needs no copies of itself within.
-  const stays = isLink(element) && ([...element.childNodes].some(carriesText) || hasOwnMeaning(element));
+  // A link that stays needs no copies of itself within. Parts of one that is raised as a whole would rise again.
+  const isWhole = !styles.has('vertical-align') || ![...element.children].some(child => child.firstChild);
+  const stays =
+    isLink(element) && ((isWhole && [...element.childNodes].some(carriesText)) || hasOwnMeaning(element));
   return { styles, link: stays ? undefined : isLink(element) ? element : inherited.link };
 }
 
@@ -275,7 +277,7 @@ function restyle(node: HTMLElement, format: Inherited, options: NormalizeOptions
   }
   // Around other elements it would format their text twice: raised text would rise again.
   const isWhole = getTagName(node) === 'span' && runs[0]?.length === node.childNodes.length;
-  const needsWrappers = !isLink(node) && (Boolean(format.link) || !isWhole);
+  const needsWrappers = isLink(node) ? format.link === node : Boolean(format.link) || !isWhole;
   if (!needsWrappers) {
     applyFormat(node, format, options);
     return;
