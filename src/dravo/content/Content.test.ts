@@ -204,6 +204,8 @@ test('a note that can’t be read is locked, and never given back as another', a
   expect(logged).not.toContain('secret');
   expect(editor.queryCommandValue('content')).toEqual({ success: false });
   expect(editor.inEditMode()).toBe(false);
+  editor.execCommand('active', true);
+  expect(editor.inEditMode()).toBe(false);
   delete (filter as Partial<typeof filter>).prepareContentsDom;
   expect(editor.execCommand('content', note('<div>third</div>'))).toBe(true);
   expect(savedContent(editor)).toBe('<div>third</div>');
@@ -244,6 +246,8 @@ test.each([
     '<div style="background: url(javascript:x); color: red"><object><param name="a"/>b</object></div>',
     /^<div><span style="color: red;">b<\/span><\/div>$/,
   ],
+  // Within another it would be raised twice.
+  ['<div><sup><a href="https://a.b/"><b>c</b>d</a></sup></div>', /^(?!.*<a[^>]*super[^>]*><span[^>]*super)/],
 ])('%s is mended', async (stored, expected) => {
   editor = await startEditor(note(stored));
   expect(editor.field.querySelector('object, param')).toBeNull();

@@ -60,7 +60,6 @@ function unwrapClientHtml(content: string, empty: string): string {
 export class Content extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   private load = 0;
-  private wasActive = false;
 
   constructor() {
     super('dravo.commands.Content');
@@ -82,8 +81,9 @@ export class Content extends BasePlugin {
     if (allowUndo) editor.dispatchBeforeChange();
     try {
       editor.setHtml(isClientHtml ? unwrapClientHtml(content, config.defaults.html) : content);
-      if (editor.life.state === 'unreadable' && this.wasActive) editor.execCommand('active', true);
+      const wasUnreadable = editor.life.state === 'unreadable';
       editor.life.stand();
+      if (wasUnreadable && editor.life.access.isEditable) editor.execCommand('active', true);
     } catch (error) {
       this.refuse(error);
       return false;
@@ -97,13 +97,15 @@ export class Content extends BasePlugin {
     return true;
   }
 
-  /** Locks the page, and says why. */
+  /** Locks the page, whatever the host says of it, and says why. */
   private refuse(error: unknown): void {
     this.log.severe('a note could not be read:', errorPlace(error));
-    const { life, readOnly } = this.editor!;
-    if (life.state !== 'unreadable') this.wasActive = !readOnly;
+    const { life } = this.editor!;
+    const { isEditable } = life.access;
     life.fail();
     this.editor!.execCommand('active', false);
+    // For the note that comes next.
+    life.access.setByHost(isEditable);
     showToast({ type: 'error', messageText: loc.t('unreadable-note'), timeout: 30 });
   }
 

@@ -83,6 +83,9 @@ export const isInvalidParent = (node: Node | null | undefined): boolean =>
   !isElementNode(node) || isVqnote(node);
 
 /** Carries formatting and nothing else. */
+/** The newer editor keeps its cards in links. */
+export const newerCard = ':is(a[hreflang^="{"], a[style*="--vq-type"])';
+
 export const isInlineStyleNode = tagTest(
   ...'span font b strong i em u ins s strike del sub sup big small tt'.split(' '),
 );

@@ -101,10 +101,10 @@ export class Editor extends EditableField {
     else this.cache?.disableDisk();
   }
 
-  /** Whether the host or the page keeps the note from being written in. Until it stands, the host's word counts. */
+  /** Whether the host or the page keeps the note from being written in. While it loads, the host's word counts. */
   get readOnly(): boolean {
-    const { access, stands } = this.life;
-    return stands ? !access.canWrite : !access.isEditable;
+    const { access, stands, state } = this.life;
+    return stands || state === 'unreadable' ? !access.canWrite : !access.isEditable;
   }
 
   set readOnly(locked: boolean) {

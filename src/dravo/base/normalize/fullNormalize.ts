@@ -12,6 +12,7 @@ import {
   isRevealedCrypt,
   isTextNode,
   matches,
+  newerCard,
 } from '../dom/nodeKinds';
 import { vqmlElements } from '../editor/vqmlElements';
 import { hasMetadata } from '../styles/metadata';
@@ -29,13 +30,13 @@ import { isRelativeSize, normalizeParagraphStructure } from './partialNormalize'
 
 const isHidden = (node: Node) => isElementNode(node) && node.style.display === 'none';
 
-/** Stays as it is, with all that it holds. The newer editor keeps its cards in links. */
+/** Stays as it is, with all that it holds. */
 const isOpaque = (node: Node) =>
   isInlineObject(node) ||
   isCodeBlock(node) ||
   isRevealedCrypt(node) ||
   isHidden(node) ||
-  matches(node, 'a[hreflang^="{"], a[style*="--vq-type"]');
+  matches(node, newerCard);
 
 /** Every element that the pass may change, the outer ones first. */
 function openElements(root: ParentNode): HTMLElement[] {

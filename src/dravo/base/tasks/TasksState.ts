@@ -85,6 +85,8 @@ export interface OwnChanges {
   storedAt?: number;
   /** The host was asked what it has, and has the last word. */
   isSettled?: boolean;
+  /** How often others have written in the title since. */
+  joins?: number;
   /** The host is about to be asked, or told once more. */
   dropQuestion?: Untie;
 }

@@ -6,13 +6,13 @@ import {
   isElementNode,
   isInlineStyleNode,
   matches,
+  newerCard,
 } from '../../base/dom/nodeKinds';
 import { blockAncestor, closest, textsIn } from '../../base/dom/walkNodes';
 import { getNodeStyle, type NodeStyle } from '../../base/styles/nodeStyle';
 
 /** What a block, a card or a date of the newer editor is stands in its style. Of a mere paragraph that says only its margins. */
-const newerElements =
-  '[style*="--vq-"]:not([style*="--vq-paragraph"]), [style*="--vq-summary"], a[hreflang^="{"]';
+const newerElements = `[style*="--vq-"]:not([style*="--vq-paragraph"]), [style*="--vq-summary"], ${newerCard}`;
 
 /** What says more than how text looks keeps its style, and so do the measures of tables. */
 const isKept = (element: HTMLElement) =>

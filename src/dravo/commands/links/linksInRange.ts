@@ -1,10 +1,9 @@
-import { matches } from '../../base/dom/nodeKinds';
+import { matches, newerCard } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
 import { nodesIn } from '../../base/range/nodesIn';
 import { containerElement } from '../../base/range/rangePoints';
 
-/** Cards of the newer editor are no links, though they are stored as such. */
-const link = 'a[href]:not([href=""]):not([style*="--vq-type"]):not([hreflang^="{"])';
+const link = `a[href]:not([href=""]):not(${newerCard})`;
 
 /** The links that the range touches or stands in. */
 export function linksInRange(range: Range | null): HTMLAnchorElement[] {
