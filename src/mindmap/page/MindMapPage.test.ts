@@ -293,7 +293,8 @@ test('an image from the host goes to the node that asked, at most 300 wide', asy
 
 test('content is taken only while the note may be edited, or once it may be', async () => {
   const page = await open();
-  page.execCommand('content.active', false);
+  // As some hosts write it.
+  page.execCommand('content.active', 'false');
   page.execCommand('rte.content', { content: vqml({ name: 'newer' }) });
   expect(FakeCore.last.data.name).toBe('root');
   page.execCommand('content.active', true);

@@ -21,7 +21,7 @@ import { type MindMapSetupOptions, normalizeOptions } from './normalizeOptions';
 import { pageCommands } from './pageCommands';
 import { log, redact } from './pageLog';
 import { pageQueries } from './pageQueries';
-import { handOverSettings, keepSetting, showTheme } from './pageSettings';
+import { accessCommands, handOverSettings, keepSetting, showTheme } from './pageSettings';
 import { showUnreadable } from './showUnreadable';
 import type { VQInterface } from './VQInterface';
 
@@ -61,7 +61,7 @@ export class MindMapPage implements VQInterface {
   currentData?: string;
   /** The node that links and images from the host go to. */
   editNodeId?: string;
-  /** The node that has asked for a picture, for when none is selected once that comes. */
+  /** The node that has asked for a picture, until that comes. */
   pictureNodeId?: string;
   /** The page holds the tree itself until the core for it is ready. */
   private coming?: { tree: MindMapRoot; isAsHostKnowsIt: boolean; core?: EditorDelegator };
@@ -268,7 +268,8 @@ export class MindMapPage implements VQInterface {
     return tree?.id ? (tree as MindMapRoot) : undefined;
   }
 
-  execCommand(name: string, value?: unknown, ...more: unknown[]): unknown {
+  execCommand(name: string, given?: unknown, ...more: unknown[]): unknown {
+    const value = accessCommands.includes(name) && given === 'false' ? false : given;
     log.info('EXEC COMMAND', name, JSON.stringify(redact(name, value)));
     if (this.configs) keepSetting(this.configs, name, value);
     const core = this.editorDelegator;

@@ -1,5 +1,6 @@
 import { parseJson } from '../../common/text/parseJson';
 import { addressRuns } from '../../common/trust/addresses';
+import { isMobile } from '../base/platform';
 import { setNodeImageUrl } from '../base/tree/treeImages';
 import type { BaseUrl, MindMapResource, MindMapRoot, RelatedUrl } from '../base/tree/treeRecord';
 import { readTreeOfNote } from '../base/tree/treeStorage';
@@ -22,7 +23,13 @@ function createLink(page: MindMapPage, value: Sent<RelatedUrl>): void {
     page.editorDelegator?.handleNodeLinkChange(page.editNodeId, JSON.stringify(link));
 }
 
-/** An image from the host goes to the selected node, or else to the one that asked for it. */
+/**
+ * An image from the host goes to the node that asked for it, also if one has moved on meanwhile. A phone's app has
+ * a button of its own for images, and none says that its dialog was cancelled: there the selected node comes first.
+ */
+const imageTarget = ({ configs, editNodeId, pictureNodeId }: MindMapPage) =>
+  isMobile(configs?.platform) ? (editNodeId ?? pictureNodeId) : (pictureNodeId ?? editNodeId);
+
 function addImage(page: MindMapPage, value: Sent<MindMapResource[]>): void {
   const resource = toRecord(value)?.[0];
   if (!resource) return;
@@ -33,7 +40,7 @@ function addImage(page: MindMapPage, value: Sent<MindMapResource[]>): void {
   page.resourceBaseUrlList.push({ hash, baseUrl });
   const [resizeWidth, resizeHeight] = width > 400 ? [300, (300 * height) / width] : [width, height];
   const image = { hash, url, width, height, resizeWidth, resizeHeight };
-  core?.handleNodeImageChange(page.editNodeId ?? page.pictureNodeId, JSON.stringify(image));
+  core?.handleNodeImageChange(imageTarget(page), JSON.stringify(image));
   page.pictureNodeId = undefined;
 }
 

@@ -16,6 +16,9 @@ function recordOf(value: unknown): object {
   }
 }
 
+/** Some hosts send their answer as text. */
+export const accessCommands = ['content.active', 'changereadonlystatus'];
+
 /** What the host says of the note's surroundings holds for every core, not only for the one that hears it. */
 export function keepSetting(configs: MindMapConfigs, command: string, value: unknown): void {
   switch (command) {
