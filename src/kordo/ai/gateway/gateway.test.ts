@@ -550,7 +550,7 @@ test('what others have remarked on words is about those that take their place', 
   view.state.doc.descendants(({ text, marks }) => {
     for (const { type, attrs } of marks) if (type.name === 'comment') found.push(`${attrs.id}: ${text}`);
   });
-  expect(found).toEqual(['cat: cat', 'dogs: hounds bark']);
+  expect(found).toEqual(['cat: cat', 'dogs: hounds']);
 });
 
 test.each([
