@@ -216,15 +216,6 @@ function isDayFirst({ dateFormat }: CellTypeData): boolean {
   return usersDates.formatToParts().find(({ type }) => type === 'day' || type === 'month')?.type === 'day';
 }
 
-let usersNumbers: Intl.NumberFormat | undefined;
-
-/** A number as our columns write it. Where the user's other programs write 1.234,5 the comma is no thousands' one. */
-function numberFromElsewhere(text: string): string {
-  usersNumbers ??= new Intl.NumberFormat();
-  const isPoint = usersNumbers.formatToParts(1.5).some(({ value }) => value === ',');
-  return isPoint && /^[^,]*,\d+%?$/.test(text) ? text.replaceAll('.', '').replace(',', '.') : ungrouped(text);
-}
-
 /**
  * A cell that comes from the clipboard, where its text may be all that there is of it: text that names a number, a
  * date, an option or the state of a box becomes one, and what the column can't read stays as text.
@@ -232,10 +223,8 @@ function numberFromElsewhere(text: string): string {
 export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
   const { type, data } = typeInfo;
   const text = typedText(cell);
-  if (isTyped(type) && text.includes(',')) {
-    const number = typeInfoOf(cell).type === 'text' ? numberFromElsewhere(text) : ungrouped(text);
-    if (isAll(number, numberIn(number))) return retyped(cell, typeInfo).copy(line(cell, number));
-  }
+  if (isTyped(type) && text.includes(',') && isAll(ungrouped(text), numberIn(text)))
+    return retyped(cell, typeInfo).copy(line(cell, ungrouped(text)));
   const isPicked = isSelect(type) || ['date', 'member', 'checkBox', 'attachment'].includes(type);
   if (!text || !isPicked || typeInfoOf(cell).type === type) return fitCell(cell, typeInfo);
   const isForeign = typeInfoOf(cell).type === 'text' && isDayFirst(data);

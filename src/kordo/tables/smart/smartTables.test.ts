@@ -526,18 +526,6 @@ it.each([
   expect(each(cell => cell.attrs.cellValue)).toBe(String(day.getTime()));
 });
 
-it('where a comma stands before the decimals a pasted number is read so', async () => {
-  const parts = vi.spyOn(Intl.NumberFormat.prototype, 'formatToParts');
-  onTestFinished(() => parts.mockRestore());
-  parts.mockReturnValue([{ type: 'decimal', value: ',' }]);
-  const lines = ['3,50', '1,234', '1.234,56', '1,234.50', '1,234,567'];
-  await open(smart([type('number')], [[''], [''], [''], [''], ['']]));
-  select([0, 0]);
-  const copied = block('table', ...lines.map(line => block('tr', block('td', p(line)))));
-  pasteIntoCells(view, new Slice(Fragment.from(copied), 0, 0));
-  expect(texts()).toBe('3.50 / 1.234 / 1234.56 / 1234.50 / 1234567');
-});
-
 it('a number that is stored beside its text is no date where it is pasted among dates', async () => {
   await open(smart([type('date')], [['']]));
   select([0, 0]);
