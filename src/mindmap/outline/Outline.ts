@@ -345,7 +345,7 @@ export class Outline implements EditorDelegator {
   }
 
   handleNodeImageChange(id = '', image: RelatedImage | string): void {
-    dispatch(actions.editImage({ nodeId: getState().editNodeId || id, image: toRecord(image) }));
+    dispatch(actions.editImage({ nodeId: id || getState().editNodeId, image: toRecord(image) }));
   }
   handleNodeImageDelete(id = ''): void {
     dispatch(actions.deleteImage(id));
