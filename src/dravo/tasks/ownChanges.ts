@@ -1,5 +1,6 @@
 import type { Editor } from '../base/editor/Editor';
 import type { TaskRecord, TasksState } from '../base/tasks/TasksState';
+import { joinTitles } from './joinTitles';
 import { notifyHost } from './taskData';
 
 /** Within this time others may still hand over what they knew of a task before it was changed here. */
@@ -8,6 +9,8 @@ export const patience = 10_000;
 const pause = 3000;
 /** Nobody sees a change and takes it back in less. */
 const reaction = 1000;
+/** So often what others write in a title is joined with what was written here, until somebody writes on here. */
+const mostJoins = 20;
 
 const fields = ['title', 'checked', 'dueDate', 'assigneeId', 'assigneeName'] as const;
 
@@ -55,12 +58,21 @@ export function withOwnChanges(editor: Editor, answer: TaskRecord): TaskRecord {
     known.storedAt ??= now;
     return answer;
   }
-  if (!older.length) {
+  const merged = { ...answer, ...Object.fromEntries(older.map(field => [field, shown[field]])) };
+  const isOthers = changed.includes('title') && !older.includes('title');
+  if (isOthers && now - known.at < pause && (known.joins ?? 0) < mostJoins) {
+    const titles = new Set([...known.records, shown].map(({ title }) => title));
+    merged.title = joinTitles(titles, shown.title, answer.title);
+    known.records.push(answer);
+    // Whoever wrote it hears of what is shown here, or has.
+    if (!differences(merged, shown).length) return shown;
+    known.joins = (known.joins ?? 0) + 1;
+  }
+  if (!older.length && merged.title === answer.title) {
     ownChanges.delete(id);
     return answer;
   }
   if (older.length < changed.length) {
-    const merged = { ...answer, ...Object.fromEntries(older.map(field => [field, shown[field]])) };
     known.records.push(merged);
     return tell(merged);
   }

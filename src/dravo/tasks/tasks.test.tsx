@@ -370,6 +370,26 @@ test('what is changed in a task outlives late answers, and what others hand over
   await expect.poll(shown).toEqual(['abcd', true]);
 });
 
+test('what two people write in one title at the same moment is all there, and each goes on where they were', async () => {
+  await startWithTasks('a', { a: { title: 'milk' } });
+  /** Now, however long the keys took on a busy machine. */
+  const hear = (title: string) => {
+    editor.context.tasks.dispatch!('mutate', { id: 'a', title: titles()[0].value });
+    heard();
+    editor.execCommand('task', { action: 'update', data: [record('a', { title })] });
+    return heard().map(({ data }) => data[0].title);
+  };
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('{End} now');
+  expect(hear('Buy milk')).toEqual(['Buy milk now']);
+  await userEvent.keyboard('!{Home}');
+  // They have heard of some of it meanwhile.
+  expect(hear('Buy milk now, please')).toEqual(['Buy milk now!, please']);
+  await userEvent.keyboard('1. ');
+  expect(titles()[0].value).toBe('1. Buy milk now!, please');
+  expect(hear('Buy milk now!')).toEqual([]);
+});
+
 test('a deleted task comes back as it was last, though late answers have come since', async () => {
   await startWithTasks('a');
   await userEvent.click(titles()[0]);

@@ -5,6 +5,7 @@ import { shortcutKey } from '../../../common/dom/shortcutKey';
 import { TextareaMirror } from '../../base/components/TextareaMirror';
 import { loc } from '../../base/l10n/loc';
 import type { Dispatch, FocusType, SelectType, TaskRecord, TasksState } from '../../base/tasks/TasksState';
+import { placeAfter } from '../joinTitles';
 import { AssigneeControl } from './AssigneeControl';
 import { DueDateControl } from './DueDateControl';
 import { TaskIcon } from './TaskIcon';
@@ -44,6 +45,14 @@ export function TaskRow(props: TaskRowProps) {
     box.style.height = 'auto';
     box.style.height = `${box.scrollHeight}px`;
     onLayout(id, box.parentElement!.offsetHeight);
+  });
+
+  const { value: written = title, selectionStart = 0, selectionEnd = 0 } = field.current ?? {};
+  useLayoutEffect(() => {
+    const box = field.current!;
+    if (written === title || document.activeElement !== box) return;
+    const [start, end] = [selectionStart, selectionEnd].map(place => placeAfter(written, title, place));
+    box.setSelectionRange(start, end);
   });
 
   useLayoutEffect(() => {

@@ -1,0 +1,45 @@
+import { commonPairs, gapsBetween } from '../../common/data/commonPairs';
+
+/** What somebody has deleted of a text, and what they have written before each of its letters. */
+function changesIn(base: string[], now: string[]) {
+  const written = new Array<string>(base.length + 1).fill('');
+  const deleted = new Set<number>();
+  for (const { from, to, newFrom, newTo } of gapsBetween(commonPairs(base, now), base.length, now.length)) {
+    written[from] = now.slice(newFrom, newTo).join('');
+    for (let at = from; at < to; at++) deleted.add(at);
+  }
+  return { written, deleted, cost: written.join('').length + 2 * deleted.size };
+}
+
+/** Both hold, each once: what one has heard of the other is in both. */
+function both(one: string, other: string): string {
+  if (one.includes(other)) return one;
+  return other.includes(one) ? other : [one, other].sort().join('');
+}
+
+/**
+ * Two people have written in one title at a time, and each only tells the whole of it. The other one began with what
+ * is nearest to their text of all that the title has been.
+ */
+export function joinTitles(known: Set<string>, shown: string, other: string): string {
+  const [mine, theirs] = [Array.from(shown), Array.from(other)];
+  const versions = Array.from(known, title => ({
+    base: Array.from(title),
+    ...changesIn(Array.from(title), theirs),
+  }));
+  const { base, written, deleted } = versions.reduce((best, each) => (each.cost < best.cost ? each : best));
+  const own = changesIn(base, mine);
+  return written
+    .map((text, at) => {
+      const isKept = at < base.length && !deleted.has(at) && !own.deleted.has(at);
+      return both(own.written[at], text) + (isKept ? base[at] : '');
+    })
+    .join('');
+}
+
+/** The caret stays behind the letter that it was behind, whatever others write before or after that. */
+export function placeAfter(before: string, now: string, caret: number): number {
+  const pairs = commonPairs(before.split(''), now.split(''));
+  const last = pairs.findLast(([letter]) => letter < caret);
+  return last ? last[1] + 1 : (pairs[0]?.[1] ?? now.length);
+}
