@@ -160,7 +160,9 @@ export class Resources extends SingleCommand {
   update(entry: ResourceAction): void {
     const editor = this.editor!;
     const slugs = this.findElementsForDict(entry);
-    if (!slugs.length && entry.state) this.keepMissed(entry);
+    const key = entry.reference || entry.originalURL || entry.hash || '';
+    if (slugs.length) this.missed.delete(key);
+    else if (entry.state) this.keepMissed(key, entry);
     for (const slug of slugs) {
       this.keepDownload(slug, entry);
       const fresh = refreshSlug(slug, editor, entry);
@@ -170,12 +172,10 @@ export class Resources extends SingleCommand {
     }
   }
 
-  private keepMissed(entry: ResourceAction): void {
-    const { reference, originalURL, hash } = entry;
-    const key = reference || originalURL || hash || '';
+  private keepMissed(key: string, entry: ResourceAction): void {
     this.missed.set(key, { ...this.missed.get(key), ...entry });
     // By this a paste shows it.
-    const record = this.editor!.context.resources[hash ?? ''];
+    const record = this.editor!.context.resources[entry.hash ?? ''];
     if (record) for (const name of downloadFields) record[name] = entry[name] ?? record[name];
   }
 

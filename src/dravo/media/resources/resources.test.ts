@@ -195,7 +195,12 @@ test('who writes behind a document while it is downloaded stays there', async ()
   expect(savedContent(editor)).toBe('<div>a<vq-media hash="bb22" type="application/pdf" />xb</div>');
 });
 
-test.each(['undone', 'cut'])('a file that is %s while it comes is there when it comes back', async how => {
+test.each([
+  ['undone', 'loaded'],
+  ['undone', 'loading'],
+  ['cut', 'loaded'],
+  ['cut', 'loading'],
+])('a file that is %s while it comes is %s when it comes back, as the host last said', async (how, last) => {
   await open('<div>a</div>');
   editor.field.focus();
   placeCaret(editor, 'a');
@@ -208,10 +213,20 @@ test.each(['undone', 'cut'])('a file that is %s while it comes is there when it 
     copied = (editor.queryCommandValue('cut') as { html: string }).html;
   }
   expect(slugs()).toHaveLength(0);
-  editor.execCommand('resources', { action: 'update', hash: 'bb22', state: 'loaded', url: 'files/c.pdf' });
+  const tell = (state: string) =>
+    editor.execCommand('resources', { action: 'update', hash: 'bb22', state, url: 'files/c.pdf' });
+  const shown = () => slugs().map(({ dataset: { state, url } }) => [state, url]);
+  tell(last);
   if (how === 'undone') editor.execCommand('redo');
   else editor.execCommand('paste', copied);
-  expect(slugs().map(({ dataset: { state, url } }) => [state, url])).toEqual([['loaded', 'files/c.pdf']]);
+  expect(shown()).toEqual([[last, 'files/c.pdf']]);
+  tell('loaded');
+  // What is told while it is there counts more.
+  editor.execCommand('paste', 'q');
+  for (const step of ['undo', 'redo'] as const) {
+    editor.execCommand(step);
+    expect(shown()).toEqual([['loaded', 'files/c.pdf']]);
+  }
 });
 
 test('a picture that has come stays through undo and redo', async () => {
