@@ -329,6 +329,20 @@ test('the app can hide the keyboard from who writes code', async () => {
   expect(await page.evaluate('document.activeElement === document.body')).toBe(true);
 });
 
+test('a reader’s tap beside the selected words unselects them', async () => {
+  const { page } = editor;
+  await showNote(editor, '<div>words</div>', false);
+  await page.evaluate(() => {
+    const words = [...document.querySelectorAll('#vq-note .p-content')].find(e => e.textContent === 'words')!;
+    getSelection()!.selectAllChildren(words);
+  });
+  const selected = () => page.evaluate(() => String(getSelection()));
+  await page.getByText('words').tap({ position: { x: 5, y: 5 } });
+  expect(await selected()).toBe('words');
+  await page.getByText('After').tap({ position: { x: 5, y: 5 } });
+  await expect.poll(selected).toBe('');
+});
+
 test('who selects a word, gives up what the app asks about it, and taps into that line writes there', async () => {
   const { page } = editor;
   await showNote(editor, '<div>one word here</div>');

@@ -33,6 +33,15 @@ function beginAnew({ state: { selection } }: EditorView, note: HTMLElement, pres
   if (note.contains(shown?.anchorNode ?? null)) shown?.removeAllRanges();
 }
 
+/** A tap beside what a reader has selected unselects it, which the web view does no more once the press is prevented. */
+function unselectBeside({ clientX, clientY }: MouseEvent): void {
+  const shown = document.getSelection();
+  if (shown?.type !== 'Range') return;
+  const isOn = ({ left, right, top, bottom }: DOMRect) =>
+    clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+  if (![...shown.getRangeAt(0).getClientRects()].some(isOn)) shown.collapseToStart();
+}
+
 export function bindMobileCustomBlur(viewOfNote: () => EditorView, note: HTMLElement): void {
   if (!platform.getIsMobile()) return;
   note.addEventListener('mousedown', event => {
@@ -42,6 +51,7 @@ export function bindMobileCustomBlur(viewOfNote: () => EditorView, note: HTMLEle
       return;
     }
     event.preventDefault();
+    if (!view.editable) unselectBeside(event);
     for (const plugin of view.state.plugins)
       plugin.props.handleDOMEvents?.mousedown?.call(plugin, view, event);
     note.blur();
