@@ -392,6 +392,27 @@ test('a selected word goes into the line above it, where its bar of formats was'
   await expect.poll(() => editor.content()).toMatch(/>one<.*>twothree</);
 });
 
+test.each([
+  [
+    'somebody else writes',
+    ({ page }: EditorPage) =>
+      page.evaluate('VQ.getEditor().view.dispatch(VQ.getEditor().view.state.tr.insertText("!", 1))'),
+  ],
+  ['the note is locked', (editor: EditorPage) => editor.call('execCommand', 'active', false)],
+])('an item that is let go beside the note hides no bar of formats, though %s meanwhile', async (_, act) => {
+  const editor = await open('<vq-note><p>First</p><ul><li>item</li></ul></vq-note>');
+  const { page } = editor;
+  await takeHandle(page, 'item');
+  await page.locator('.kordo-dragging').waitFor();
+  await act(editor);
+  await page.locator('.list-drag-handle').waitFor({ state: 'detached' });
+  await page.mouse.move(500, 5);
+  await page.mouse.up();
+  await editor.call('execCommand', 'active', true);
+  await page.getByText('First').dblclick();
+  await page.locator('[class*=formatBar]').waitFor();
+});
+
 test('a date that was today is a date once the day is over', async () => {
   const editor = await EditorPage.open(browser, 'web');
   const { page } = editor;

@@ -36,6 +36,15 @@ function endDrag(view: EditorView): void {
   setDragState(view, idle);
 }
 
+/** What the hand holds can be gone by then, such as an item's handle, and nothing above it would hear of the end. */
+function hearEnd(view: EditorView, { target }: DragEvent): void {
+  const onEnd = () => {
+    if (!(target as globalThis.Node).isConnected)
+      view.dom.dispatchEvent(new DragEvent('dragend', { bubbles: true }));
+  };
+  target?.addEventListener('dragend', onEnd, { once: true });
+}
+
 function onDragStart(view: EditorView, event: DragEvent): boolean {
   refusals = new Map();
   const { selection } = view.state;
@@ -54,6 +63,7 @@ function onDragStart(view: EditorView, event: DragEvent): boolean {
       return true;
     }
   }
+  hearEnd(view, event);
   drags().startDrag(view, event);
   const image = buildDragImage(view, event);
   placeDragImage(image.element);
