@@ -384,6 +384,31 @@ test('a new note takes typing at once; pictures, underlining and search work', a
   await expect.poll(place).toBe('2/2');
 });
 
+test.each(['kordo', 'dravo'])('who ends a search in %s writes on where the caret was', async editor => {
+  const tab = await openTab();
+  if (editor === 'dravo') await changeEditor(tab, editor);
+  await write(tab, ' ONE');
+  const search = tab.getByRole('textbox', { name: 'Find in the note' });
+  const found = () => tab.locator('.find output').innerText();
+  await tab.getByRole('button', { name: 'Find', exact: true }).click();
+  await tab.keyboard.type('mid');
+  await expect.poll(found).toBe('1/1');
+  await tab.keyboard.press('Escape');
+  await tab.keyboard.type(' TWO');
+  // Once more while it is open: back to its field.
+  for (const word of ['mid', 'TWO']) {
+    await noteIn(tab).getByText('first').click();
+    await tab.keyboard.press('End');
+    await tab.keyboard.press('Control+f');
+    await tab.keyboard.type(word);
+    await expect.poll(() => search.inputValue()).toBe(word);
+  }
+  await expect.poll(found).toBe('1/1');
+  await tab.keyboard.press('Escape');
+  await tab.keyboard.type(' THREE');
+  await expect.poll(stored).toMatch(/ONE TWO.* THREE/);
+});
+
 test('the search in the older editor leads to the next match, also where one goes on in the next line', async () => {
   const word = 'w'.repeat(300);
   const vqml = `<vq-note><div>first ${word}</div><div>${word}</div></vq-note>`;
@@ -508,20 +533,25 @@ test.each([
   }
 });
 
-test('a file that the server refuses is named, and those beside it are added', async () => {
+test('each file that the server refuses is named, and those beside them are added', async () => {
   const tab = await openTab();
   await tab.route('**/api/resources', route =>
-    route.request().postData() === 'big' ? route.fulfill({ status: 413 }) : route.continue(),
+    route.request().postData()?.startsWith('big') ? route.fulfill({ status: 413 }) : route.continue(),
   );
-  const [chooser] = await Promise.all([
-    tab.waitForEvent('filechooser'),
-    tab.evaluate(() => (window as any).hostObjects.noteEditor.handlePageEvent('selectResource', '{}')),
-  ]);
-  await chooser.setFiles(
-    ['big', 'small'].map(name => ({ name, mimeType: 'text/plain', buffer: Buffer.from(name) })),
-  );
-  await tab.getByRole('dialog').getByText('big', { exact: true }).waitFor();
+  for (const names of [['big', 'small'], ['bigger']]) {
+    const [chooser] = await Promise.all([
+      tab.waitForEvent('filechooser'),
+      tab.evaluate(() => (window as any).hostObjects.noteEditor.handlePageEvent('selectResource', '{}')),
+    ]);
+    await chooser.setFiles(names.map(name => ({ name, mimeType: 'text/plain', buffer: Buffer.from(name) })));
+    await tab.getByRole('dialog').waitFor();
+  }
+  for (const name of ['big', 'bigger']) {
+    await tab.getByRole('dialog').getByText(name, { exact: true }).waitFor();
+    await tab.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
+  }
   await noteIn(tab).getByText('small', { exact: true }).waitFor();
+  await showOther(tab);
 });
 
 test('a file that is still on its way as one turns to another note comes into its own', async () => {

@@ -4,16 +4,22 @@ import { commonIcons } from '../../src/common/ui/icons/commonIcons';
 import { Icon } from '../../src/common/ui/icons/Icon';
 
 interface FindBarProps {
+  /** Another number leads back to the field. */
+  asked: number;
   /** Shows the match of that number, and answers how many there are. */
   find: (text: string, index: number) => number | Promise<number>;
   onClose: () => void;
 }
 
 /** The search in a note, which the native app draws. Enter goes to the next match. */
-export function FindBar({ find, onClose }: FindBarProps) {
+export function FindBar({ asked, find, onClose }: FindBarProps) {
   const field = useRef<HTMLInputElement>(null);
   const [{ index, count }, setPlace] = useState<{ index: number; count?: number }>({ index: 0 });
-  useEffect(() => field.current?.focus(), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that it is asked for
+  useEffect(() => {
+    field.current?.focus();
+    field.current?.select();
+  }, [asked]);
   const latest = useRef(0);
   const show = async (next: number) => {
     const search = ++latest.current;

@@ -1,35 +1,41 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import type { DialogAnswer, DialogName, DialogRequest } from '../../src/common/host/PlatformCapabilitiesApp';
+import { uniqueKey } from '../../src/common/store/uniqueKey';
 import type { Ask } from '../programs/dialogs';
 
 interface OpenDialog {
+  key: string;
   kind: DialogName;
   request: DialogRequest;
   answer: (answer: DialogAnswer) => void;
 }
 
-/** The dialog that is open, to be drawn, and what opens one. */
+/**
+ * The dialog that is open, to be drawn, and what opens one. The next waits until this one is answered: only a
+ * message, such as that something is being made, gives way.
+ */
 export function useDialog(): [dialog: ReactNode, ask: Ask] {
-  const [open, setOpen] = useState<OpenDialog>();
+  const [[open], setWaiting] = useState<OpenDialog[]>([]);
   const ask = useCallback<Ask>(
     (kind, request) =>
-      new Promise(resolve =>
-        setOpen({
-          kind,
-          request,
-          answer(answer) {
-            setOpen(undefined);
-            resolve(answer);
-          },
-        }),
-      ),
+      new Promise(resolve => {
+        const key = uniqueKey();
+        const answer = (given: DialogAnswer) => {
+          setWaiting(waiting => waiting.filter(dialog => dialog.key !== key));
+          resolve(given);
+        };
+        setWaiting(waiting => [
+          ...waiting.filter(dialog => dialog.kind !== 'showActionNotification'),
+          { key, kind, request, answer },
+        ]);
+      }),
     [],
   );
-  return [open && <HostDialog {...open} />, ask];
+  return [open && <HostDialog {...open} key={open.key} />, ask];
 }
 
 /** The dialogs that the native app draws for the page: an alert, a menu, a form, a message with an action. */
-function HostDialog({ kind, request, answer }: OpenDialog) {
+function HostDialog({ kind, request, answer }: Omit<OpenDialog, 'key'>) {
   const dialog = useRef<HTMLDialogElement>(null);
   useEffect(() => dialog.current?.showModal(), []);
   const confirm = (event: React.FormEvent<HTMLFormElement>) => {

@@ -76,7 +76,10 @@ export function ProgramFrame(props: ProgramFrameProps) {
   });
   // An editor takes no commands before it has its note.
   const [isWaiting, setWaiting] = useState(Boolean(program.opens));
-  const [isFinding, setFinding] = useState(false);
+  /** How often a search has been asked for since none was open. */
+  const [searches, setSearches] = useState(0);
+  /** The browser forgets where one was writing in a page as soon as the search has the focus. */
+  const writer = useRef<HTMLElement>(undefined);
   const [dialog, ask] = useDialog();
   const [toolbarState, setToolbarState] = useState<unknown>();
 
@@ -208,7 +211,12 @@ export function ProgramFrame(props: ProgramFrameProps) {
   const findOnShortcut = (event: KeyboardEvent) => {
     if (!program.find || !(event.ctrlKey || event.metaKey) || event.key !== 'f') return;
     event.preventDefault();
-    setFinding(true);
+    setSearches(count => count + 1);
+  };
+  const endSearch = () => {
+    setSearches(0);
+    if (writer.current?.isConnected) writer.current.focus({ preventScroll: true });
+    else host.page?.focus();
   };
 
   /** The server may be gone for a moment, or the page is being built. */
@@ -221,7 +229,7 @@ export function ProgramFrame(props: ProgramFrameProps) {
 
   const { Toolbar, View, find } = program;
   const actions = [
-    ...(find ? [{ name: 'Find', run: () => setFinding(true) }] : []),
+    ...(find ? [{ name: 'Find', run: () => setSearches(count => count + 1) }] : []),
     ...(program.actions ?? []),
   ];
   return (
@@ -236,8 +244,8 @@ export function ProgramFrame(props: ProgramFrameProps) {
         </div>
       )}
       <div className="device">
-        {isFinding && find && (
-          <FindBar find={(text, index) => find(host, text, index)} onClose={() => setFinding(false)} />
+        {searches > 0 && find && (
+          <FindBar asked={searches} find={(text, index) => find(host, text, index)} onClose={endSearch} />
         )}
         {View ? (
           <View host={host} />
@@ -247,8 +255,12 @@ export function ProgramFrame(props: ProgramFrameProps) {
             title={program.name}
             src={`/pages/${program.page?.(settings)}`}
             onLoad={() => {
-              if (isThere()) host.page.addEventListener('keydown', findOnShortcut, true);
-              else setTimeout(loadAgain, retryDelay);
+              if (isThere()) {
+                host.page.addEventListener('keydown', findOnShortcut, true);
+                host.page.addEventListener('focusout', ({ target }) => {
+                  writer.current = target as HTMLElement;
+                });
+              } else setTimeout(loadAgain, retryDelay);
             }}
           />
         )}
