@@ -74,7 +74,7 @@ const isPlain = (cell: Node) =>
 /** A text whose numbers may have a comma between each three digits, as our own figures do, without those. */
 const ungrouped = (text: string) =>
   text.replace(/\d+(?:,\d+)+/g, digits =>
-    /^\d{1,3}(?:,\d{3})+$/.test(digits) ? digits.replaceAll(',', '') : digits,
+    /^[1-9]\d{0,2}(?:,\d{3})+$/.test(digits) ? digits.replaceAll(',', '') : digits,
   );
 
 const numberIn = (text: string) => numberPattern.exec(ungrouped(text))?.[0] ?? '';

@@ -642,7 +642,7 @@ it.each(['member', 'multipleSelect'])(
 );
 
 it('counts pasted figures that have commas, as spreadsheets show them, and leaves other text as it is', async () => {
-  const lines = ['-1,200.50', '1,300', 'May 3,000', '1,2'];
+  const lines = ['-1,200.50', '1,300', 'May 3,000', '0,125'];
   await open(smart([type('number')], [[''], [''], [''], [''], ['']]));
   const paste = (content: Node) => pasteIntoCells(view, new Slice(Fragment.from(content), 0, 0));
   view.dispatch(view.state.tr.setSelection(caretIn([0, 0])));
@@ -654,7 +654,7 @@ it('counts pasted figures that have commas, as spreadsheets show them, and leave
     view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, start, end)));
     paste(p(figure));
   }
-  expect(texts()).toBe('-1200.50 / 1300 / May 3,000 / 1,2 / 2000000');
+  expect(texts()).toBe('-1200.50 / 1300 / May 3,000 / 0,125 / 2000000');
   expect(columnStatistics(tableNode())[0]).toMatchObject({ count: 3, sum: '2,000,099.5' });
 });
 
