@@ -106,10 +106,9 @@ export function getContextBefore(position: number, pieces?: readonly string[]): 
 
 export function getSelectionText(pieces?: readonly string[], cut = true): string {
   const state = currentView()?.state;
-  const all =
-    pieces ??
-    state?.selection.ranges.flatMap(({ $from, $to }) => piecesOf(state.doc, $from.pos, $to.pos)) ??
-    [];
+  // The cell at which a selection of several has ended comes first in that.
+  const ranges = [...(state?.selection.ranges ?? [])].sort((a, b) => a.$from.pos - b.$from.pos);
+  const all = pieces ?? ranges.flatMap(({ $from, $to }) => piecesOf(state!.doc, $from.pos, $to.pos));
   return cut ? cutContextFromEnd(all, false) : all.join('').replace(/^\s*$|\n$/, '');
 }
 

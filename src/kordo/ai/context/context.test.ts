@@ -1,9 +1,10 @@
+import { CellSelection } from 'prosemirror-tables';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { editorConfig } from '../../base/config/editorConfig';
 import { setEditorInstance } from '../../base/editor/editorInstance';
 import { setLocale, setNoteTitle } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { openNote, p } from '../../base/testing/noteView';
+import { block, openNote, p } from '../../base/testing/noteView';
 import type { AIWriteRecord } from '../gateway/writeRecords';
 import * as helpers from './aiContext';
 
@@ -26,6 +27,15 @@ test.each([
   const view = openNote([], [p('one'), p(), p(' two|')]);
   setEditorInstance({ view } as any);
   expect(helpers.getContextBefore(view.state.selection.from)).toBe(expected);
+});
+
+test('the cells that one asks about are read in their order, wherever the pointer went', () => {
+  const cells = ['one', 'two', 'three'].map(text => block('td', p(text)));
+  const view = openNote([], [block('table', block('tr', ...cells))]);
+  setEditorInstance({ view } as any);
+  const { tr, doc } = view.state;
+  view.dispatch(tr.setSelection(CellSelection.create(doc, 2, 16)));
+  expect(helpers.getSelectionText()).toBe('one\ntwo\nthree');
 });
 
 const record = (requestId: string, safeMessageText: string, ...dependents: string[]) =>

@@ -32,7 +32,7 @@ import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
-import { keepRemarks } from './keepRemarks';
+import { countLines, keepRemarks } from './keepRemarks';
 import { releaseBlock } from './releaseSplitBlocks';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
@@ -173,11 +173,17 @@ function belowCells(selection: Selection): number | undefined {
 }
 
 /** The lines at both ends go on in those that are selected, and so do the items of a list in one of its kind. */
-function opened(nodes: readonly Node[], { $from, $to }: Selection): Slice {
+function opened(nodes: readonly Node[], selection: Selection): Slice {
+  const { $from, $to } = selection;
   const open = (node: Node, $side: ResolvedPos) =>
     (node.isTextblock && isLine(node)) || (isList(node) && node.type === innermostList($side)?.type);
   const { content, openStart, openEnd } = Slice.maxOpen(Fragment.from(nodes));
-  return new Slice(content, open(nodes[0], $from) ? openStart : 0, open(nodes.at(-1)!, $to) ? openEnd : 0);
+  const [first] = nodes;
+  const isOther = isLine(first) && isLine($from.parent) && first.type !== $from.parent.type;
+  // What sums up a heading and the lines below it is none.
+  const isSummary = isAtStart($from) && countLines(nodes) < countLines(selection.content().content.content);
+  const goesOn = !(isOther && isSummary) && open(first, $from);
+  return new Slice(content, goesOn ? openStart : 0, open(nodes.at(-1)!, $to) ? openEnd : 0);
 }
 
 /**

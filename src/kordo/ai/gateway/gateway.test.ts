@@ -517,6 +517,11 @@ test.each([
   ['an inner list', inner('|one', 'two|'), '- x\n- y', 'ul(li(p(a)) ul(li(p(|x)) li(p(y|))) li(p(c)))'],
   ['an inner list', inner('|one|'), '1. x', 'ul(li(p(a)) ol(li(p(|x|))) li(p(c)))'],
   ['an inner item', inner('|one|', 'b'), '---', 'ul(li(p(a))) hr ul(ul(li(p(b))) li(p(c)))'],
+  ['a heading and lines', [block('h', '|a'), p('one'), p('two|'), p('b')], 'x', 'p(|x|) p(b)'],
+  ['a heading and a half line', [block('h', '|a'), p('on|e')], 'x', 'p(|x|e)'],
+  ['a heading and a line', [block('h', '|a'), p(), p('one|')], 'x\n\ny', 'h(|x) p(y|)'],
+  ['a heading and items', [block('h', '|a'), list('one', 'two|')], 'x\n\n- y', 'p(|x) ul(li(p(y|)))'],
+  ['a heading and an item', [block('h', '|a'), list('one|', 'b')], 'x', 'p(|x|) ul(li(p(b)))'],
   ['an item down to the next one', [list('|one', '|b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
 ] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
   open(...blocks);

@@ -43,8 +43,12 @@ function withRemarks(line: Node, { text, remarks }: Line): Node {
   }, line);
 }
 
-const countLines = (nodes: readonly Node[]): number =>
-  nodes.reduce((count, node) => count + (node.isTextblock ? 1 : countLines(node.children)), 0);
+/** Empty ones don't count. */
+export const countLines = (nodes: readonly Node[]): number =>
+  nodes.reduce(
+    (count, node) => count + (node.isTextblock ? Math.sign(node.childCount) : countLines(node.children)),
+    0,
+  );
 
 /**
  * What others have remarked on words is about those that take their place, where the answer has a line for each. Undo
@@ -54,7 +58,7 @@ export function keepRemarks(answer: readonly Node[], doc: Node, from: number, to
   const lines = linesIn(doc, from, to);
   if (countLines(answer) !== lines.length || !lines.some(({ remarks }) => remarks.length)) return answer;
   const take = (node: Node): Node => {
-    if (node.isTextblock) return withRemarks(node, lines.shift()!);
+    if (node.isTextblock) return node.childCount ? withRemarks(node, lines.shift()!) : node;
     return node.isLeaf ? node : node.copy(Fragment.fromArray(node.children.map(take)));
   };
   return answer.map(take);
