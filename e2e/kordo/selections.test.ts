@@ -452,8 +452,11 @@ test('what is selected and copied in a note that can only be read keeps its form
   await expect.poll(() => editor.content()).toMatch(/x<.*B1<.*A2<.*B2</s);
 });
 
-test('a note that is opened after one in which all was selected has nothing selected', async () => {
-  const editor = await EditorPage.open(browser, 'win');
+test.each([
+  ['win', ''],
+  ['android', ', and takes what a phone’s keyboard goes on writing'],
+])('on %s a note that is opened after one in which all was selected has nothing selected%s', async client => {
+  const editor = await EditorPage.open(browser, client);
   await editor.initialize();
   const { page } = editor;
   await editor.setup('<vq-note><div>one</div><h2>two</h2></vq-note>');
@@ -465,5 +468,9 @@ test('a note that is opened after one in which all was selected has nothing sele
   await editor.setup('<vq-note><div>three</div><h2>four</h2></vq-note>', { guid: 'next' });
   await page.getByText('four').waitFor();
   expect(await selected()).toBe('');
+  if (client === 'android') {
+    await page.keyboard.type('x');
+    await expect.poll(() => editor.content()).toMatch(/>xthree<.*>four</);
+  }
   await page.close();
 });

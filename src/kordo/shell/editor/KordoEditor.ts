@@ -227,7 +227,7 @@ export class KordoEditor implements EditorInstance {
     const life = noteLives.begin();
     // Where all was selected in the note before, the browser would show all of this one selected.
     const shown = getSelection();
-    if (this.view.dom.contains(shown?.anchorNode ?? null)) shown?.removeAllRanges();
+    if (shown?.type === 'Range' && this.view.dom.contains(shown.anchorNode)) shown.collapseToStart();
     life.access.setByHost(note.editable !== false);
     this.setupOption = option;
     ResourceManager.clear();
