@@ -134,7 +134,7 @@ const selectBlock = ({ page }: EditorPage, type: string) =>
     const { view } = VQ.getEditor();
     const { doc, tr, selection } = view.state;
     let at = 0;
-    doc.forEach((node, pos) => {
+    doc.descendants((node, pos) => {
       if (node.type.name === '${type}') at = pos;
     });
     const { fromJSON } = Object.getPrototypeOf(selection.constructor);
@@ -221,6 +221,39 @@ test.each([
   await settled();
   for (const editor of pages) await expect.poll(() => isInNote(editor, all[0].guid)).toBe(true);
 });
+
+test.each(['into other cells', 'below the table'])(
+  'a commented file that is cut with its cells keeps its thread: pasted %s',
+  async place => {
+    const rows = ['<td><p>one</p></td><td><p>two</p>', '<td><p>three</p></td><td><p>four</p>'];
+    const table = `<table><tbody><tr>${rows[0]}${file}</td></tr><tr>${rows[1]}</td></tr></tbody></table>`;
+    const { pages } = await share(`${table}<p>end</p>`, 'web');
+    const [editor] = pages;
+    const selectRow = (row: number) =>
+      editor.page.evaluate(`{
+        const { view } = VQ.getEditor();
+        const { doc, tr, selection } = view.state;
+        const cells = [];
+        doc.descendants((node, pos) => void (node.type.name === 'td' && cells.push(pos)));
+        const [anchor, head] = cells.slice(${2 * row});
+        const { fromJSON } = Object.getPrototypeOf(selection.constructor);
+        view.dispatch(tr.setSelection(fromJSON(doc, { type: 'cell', anchor, head })));
+      }`);
+    await selectBlock(editor, 'file');
+    const selected = JSON.parse(await editor.call('queryCommandValue', 'ySelection'));
+    await editor.call('execCommand', 'addThread', JSON.stringify({ ...selected, text: 'Why?' }));
+    const { all } = JSON.parse(await editor.call('queryCommandValue', 'getThreadList', '{"type":["all"]}'));
+    await selectRow(0);
+    const { html } = JSON.parse(await editor.call('execCommand', 'cut', {}));
+    if (place === 'into other cells') await selectRow(1);
+    else await editor.page.locator('#vq-note').getByText('end').click();
+    await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value: html }] });
+    expect(await isInNote(editor, all[0].guid)).toBe(true);
+    for (let step = 0; step < 2; step++) await editor.call('execCommand', 'undo');
+    expect(await linesOf(editor)).toEqual(['one', 'two', 'three', 'four', 'end']);
+    expect(await isInNote(editor, all[0].guid)).toBe(true);
+  },
+);
 
 test('a comment on a locked word goes with it when that is cut and pasted', async () => {
   const lock = '<vq-crypt cipher="AES" length="128">U2VjcmV0</vq-crypt>';

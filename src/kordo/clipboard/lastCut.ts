@@ -34,38 +34,47 @@ let commented:
 
 const commentsOn = ({ attrs }: Node): { id: string }[] => (Array.isArray(attrs.comment) ? attrs.comment : []);
 
-/** The pictures, files and cards that stand whole between two places. Of a line its words are commented on: a paste may part one. */
-function blocksBetween(doc: Node, from: number, to: number): { node: Node; pos: number }[] {
+interface Stretch {
+  from: number;
+  to: number;
+}
+
+/** Selected cells are a stretch each, and the one that was selected last comes first. */
+const selectedStretches = ({ ranges }: Selection): Stretch[] =>
+  ranges.map(({ $from, $to }) => ({ from: $from.pos, to: $to.pos })).sort((a, b) => a.from - b.from);
+
+/** The pictures, files and cards that stand whole there. Of a line its words are commented on: a paste may part one. */
+function blocksIn(doc: Node, stretches: readonly Stretch[]): { node: Node; pos: number }[] {
   const blocks: { node: Node; pos: number }[] = [];
-  doc.nodesBetween(from, to, (node, pos) => {
-    const isBlock = 'comment' in node.attrs && !hasRole(node, 'line');
-    if (isBlock && pos >= from && pos + node.nodeSize <= to) blocks.push({ node, pos });
-  });
+  for (const { from, to } of stretches)
+    doc.nodesBetween(from, to, (node, pos) => {
+      const isBlock = 'comment' in node.attrs && !hasRole(node, 'line');
+      if (isBlock && pos >= from && pos + node.nodeSize <= to) blocks.push({ node, pos });
+    });
   return blocks;
 }
 
-function lettersBetween(doc: Node, from: number, to: number): Letter[] {
+function lettersIn(doc: Node, stretches: readonly Stretch[]): Letter[] {
   const letters: Letter[] = [];
-  doc.nodesBetween(from, to, ({ type, marks, text = type.name === 'crypt' ? '\ufffc' : '' }, pos) => {
-    if (!text) return;
-    const comments = marks.filter(({ type }) => type.name === 'comment');
-    for (let i = Math.max(from - pos, 0); i < Math.min(text.length, to - pos); i++)
-      letters.push({ pos: pos + i, text: text[i].replace('\u00a0', ' '), comments });
-  });
+  for (const { from, to } of stretches)
+    doc.nodesBetween(from, to, ({ type, marks, text = type.name === 'crypt' ? '\ufffc' : '' }, pos) => {
+      if (!text) return;
+      const comments = marks.filter(({ type }) => type.name === 'comment');
+      for (let i = Math.max(from - pos, 0); i < Math.min(text.length, to - pos); i++)
+        letters.push({ pos: pos + i, text: text[i].replace('\u00a0', ' '), comments });
+    });
   return letters;
 }
 
 function rememberCut(html: string, before: EditorState, after: EditorState): void {
   if (!html || after.doc === before.doc) return;
-  const { from, to } = before.selection;
-  cuts.set(after.doc, { html, whole: before.doc, end: to, caret: after.selection });
-  const blocks = blocksBetween(before.doc, from, to).map(({ node }) => node);
+  cuts.set(after.doc, { html, whole: before.doc, end: before.selection.to, caret: after.selection });
+  const stretches = selectedStretches(before.selection);
+  const blocks = blocksIn(before.doc, stretches).map(({ node }) => node);
+  const letters = lettersIn(before.doc, stretches);
   const isCommented =
-    before.doc.rangeHasMark(from, to, before.schema.marks.comment) ||
-    blocks.some(block => commentsOn(block).length);
-  commented = isCommented
-    ? { html, letters: lettersBetween(before.doc, from, to), blocks, note: noteLives.current }
-    : undefined;
+    letters.some(({ comments }) => comments.length) || blocks.some(block => commentsOn(block).length);
+  commented = isCommented ? { html, letters, blocks, note: noteLives.current } : undefined;
 }
 
 /** The paste may be taken back, and made elsewhere. A shared note knows its words itself. */
@@ -73,9 +82,7 @@ function keepForNextPaste(): void {
   if (commented) commented = { ...commented, letters: [], isPasted: true };
 }
 
-/** Commented words and blocks that are cut, and pasted elsewhere in their note, take their comments along: to one place. */
-export function bringComments(view: EditorView, tr: Transaction, html: string): void {
-  if (!commented || commented.note !== noteLives.current || !html.includes(commented.html)) return;
+function changedStretch(tr: Transaction): Stretch {
   let [from, to] = [tr.doc.content.size, 0];
   tr.mapping.maps.forEach((map, i) => {
     const later = tr.mapping.slice(i + 1);
@@ -84,11 +91,25 @@ export function bringComments(view: EditorView, tr: Transaction, html: string): 
       to = Math.max(to, later.map(end, 1));
     });
   });
+  return { from, to };
+}
+
+/**
+ * Commented words and blocks that are cut, and pasted elsewhere in their note, take their comments along: to one place.
+ * The change has pasted them, unless they are in selected cells.
+ */
+export function bringComments(view: EditorView, tr: Transaction, html: string, cells?: CellSelection): void {
+  if (!commented || commented.note !== noteLives.current || !html.includes(commented.html)) return;
+  const stretches = cells ? selectedStretches(cells) : [changedStretch(tr)];
+  const [{ from, to }] = stretches;
   if (from >= to || hasRole(tr.doc.resolve(from).parent, 'code')) return;
   const isThere = (id: string) => view.someProp('threadState', stateOf => stateOf(id)) !== 'deleted';
   const { letters, blocks, isPasted } = commented;
-  const pastedBlocks = blocksBetween(tr.doc, from, to);
-  const all = isPasted ? blocksBetween(tr.doc, 0, tr.doc.content.size) : [];
+  // Elsewhere, cells come in a table of their own.
+  const pastedBlocks = blocksIn(tr.doc, stretches).filter(({ node }) =>
+    blocks.some(({ type }) => type === node.type),
+  );
+  const all = isPasted ? blocksIn(tr.doc, [{ from: 0, to: tr.doc.content.size }]) : [];
   const shown = new Set(all.flatMap(({ node }) => commentsOn(node).map(({ id }) => id)));
   if (pastedBlocks.map(({ node }) => node.type.name).join() === blocks.map(({ type }) => type.name).join())
     for (const [i, block] of blocks.entries()) {
@@ -96,7 +117,7 @@ export function bringComments(view: EditorView, tr: Transaction, html: string): 
       if (comments.length) tr.setNodeAttribute(pastedBlocks[i].pos, 'comment', comments);
     }
   const textOf = (letters: Letter[]) => letters.map(({ text }) => text).join('');
-  const pasted = lettersBetween(tr.doc, from, to);
+  const pasted = lettersIn(tr.doc, stretches);
   const start = textOf(pasted).indexOf(textOf(letters));
   if (start < 0) return;
   for (let i = 0, end = 0; i < letters.length; i = end) {

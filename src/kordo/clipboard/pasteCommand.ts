@@ -7,7 +7,7 @@ import { fieldInUse } from '../../common/dom/fieldInUse';
 import { track } from '../base/analytics/analyticsTracker';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
-import { inOneUndoStep } from '../base/commands/undoSteps';
+import { inOneUndoStep, joinUndoStep } from '../base/commands/undoSteps';
 import { removeEmptiedLine } from '../base/document/deleteText';
 import { isAtStart } from '../base/document/places';
 import { focusedTitleField } from '../base/editor/noteHeader';
@@ -132,8 +132,12 @@ function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions
   const event = null as never;
   // Cells go into cells, one by one, where no table plugin has said otherwise.
   if (view.someProp('handlePaste', hook => hook(view, event, slice)) || pasteCells(view, event, slice)) {
+    const { state } = view;
+    if (!(state.selection instanceof CellSelection)) return;
     // The next letter would take the place of all pasted cells.
-    if (view.state.selection instanceof CellSelection) view.dispatch(leaveText(view.state.tr));
+    const tr = leaveText(state.tr);
+    bringComments(view, tr, options.pasteValue ?? '', state.selection);
+    view.dispatch(tr.docChanged ? joinUndoStep(tr, state) : tr);
     return;
   }
   const { tr } = view.state;
