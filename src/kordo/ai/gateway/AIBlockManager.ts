@@ -137,11 +137,16 @@ function addedText(old: string, text: string): string {
 /** Blocks that `selectAIWriteBlock` looks into. */
 const isLine = (node: Node) => hasRole(node, 'line');
 
-/** Files, pictures, cards, dates and locked text: the assistant has read nothing of them. */
+/**
+ * Files, pictures, cards, dates and locked text: the assistant has read nothing of them. Of a smart table it has read some
+ * words, and nothing of its columns, people, options and ticks.
+ */
 function unreadIn(doc: Node, { from, to }: Selection): Node[] {
   const found: Node[] = [];
-  doc.nodesBetween(from, to, node => {
-    const isUnread = node.isAtom && !!node.type.spec.selectOnDelete;
+  doc.nodesBetween(from, to, (node, pos) => {
+    const isWhole = from <= pos && pos + node.nodeSize <= to;
+    const isUnread =
+      isWhole && (node.isAtom ? !!node.type.spec.selectOnDelete : node.type.name === 'smarttable');
     if (isUnread) found.push(node);
     return !isUnread;
   });

@@ -531,6 +531,7 @@ test.each([
   expect(undoDepth(view.state)).toBe(2);
 });
 
+const smart = block('smarttable', block('tr', cell('1', 'number')));
 const secret = block('crypt', { ciphertext: 'c' });
 
 test.each([
@@ -538,6 +539,7 @@ test.each([
   ['a locked word of an item', [block('ul', block('li', p('|my ', secret, '|')))], 'ul(li(p(|x| crypt)))'],
   ['a picture', [p('|a'), block('img'), p('b|'), p('c')], 'p(|x|) img p(c)'],
   ['a picture', [p('on|e'), block('img'), p('t|wo')], 'p(on|x|wo) img'],
+  ['a smart table', [p('|a'), smart, p('b|'), p('c')], 'p(|x|) smarttable(tr(td(p(1)))) p(c)'],
 ] as const)('%s among what an answer replaces stays behind that', (_, blocks, expected) => {
   open(...blocks);
   const before = view.state.doc;
