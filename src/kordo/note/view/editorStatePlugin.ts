@@ -215,6 +215,10 @@ function restoreCaret(view: EditorView, { target, clientX, clientY }: MouseEvent
   view.focus();
 }
 
+/** A button that only writes is gone or disabled where nobody can write. */
+const worksForReaders = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('button, .heading-arrow') !== null;
+
 function onClick(view: EditorView, event: MouseEvent): boolean {
   const link = event.target instanceof Element ? event.target.closest('a[href]') : null;
   // Where nobody can write, the web view would follow it, and the page be gone.
@@ -224,7 +228,7 @@ function onClick(view: EditorView, event: MouseEvent): boolean {
     return false;
   }
   const isHandled = view.someProp('handleReadOnlyClick', handle => handle(view, event));
-  if (!isHandled) HostNotifier.send('actionDenied', { readOnly: true });
+  if (!isHandled && !worksForReaders(event.target)) HostNotifier.send('actionDenied', { readOnly: true });
   return false;
 }
 

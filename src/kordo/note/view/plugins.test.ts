@@ -137,10 +137,13 @@ describe('editorStatePlugin', () => {
     expect(view.state.selection.$from.index(0)).toBe(blocks - 1);
   });
 
-  it('tells the host of each click in a note that is closed', async () => {
+  it('tells the host of each click in a note that is closed, but for those on what works there', async () => {
     open([p('one')], editorStatePlugin());
     view.setProps({ editable: () => false });
     await userEvent.click(view.dom.firstElementChild!);
+    const share = document.createElement('button');
+    view.dom.firstElementChild!.append(share);
+    share.click();
     expect(sent('actionDenied')).toHaveLength(1);
   });
 
