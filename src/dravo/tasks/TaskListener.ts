@@ -4,6 +4,7 @@ import { BasePlugin, type CommandEvent } from '../base/plugins/BasePlugin';
 import { convert, hoverCandidate, markCandidate, unmarkCandidate } from './candidate';
 import { draw } from './layout';
 import { listWith } from './listWith';
+import { allPlaceholders, idsOf } from './placeholder';
 import { selectByRange } from './selectTasks';
 import { sync } from './sync';
 import './tasks.css';
@@ -48,8 +49,13 @@ export class TaskListener extends BasePlugin {
     this.written = tasks.focus?.type === 'field' ? tasks.focus.id : undefined;
   }
 
-  override handleAfterExecCommand({ command }: CommandEvent): void {
+  override handleAfterExecCommand({ command, value }: CommandEvent): void {
     const editor = this.editor!;
+    // A template comes as a step, and an older version of the note: what it doesn't have now may be another's too.
+    if (command === 'content' && (value as { allowUndo?: boolean } | undefined)?.allowUndo) {
+      const { borrowed, stored } = editor.context.tasks;
+      for (const id of allPlaceholders(editor.field).flatMap(idsOf)) if (!stored.has(id)) borrowed.add(id);
+    }
     // What the host deletes leaves the note once its command is over: it is no step of the history.
     if (editor.config.tasks && isStep(command)) this.followStep();
     else if (editor.config.tasks && ['task', 'content', 'active', 'printpreview'].includes(command))

@@ -19,9 +19,11 @@ export const notifyHost = (
   data: TaskRecord[] | string[] | { id: string },
 ): void => editor.notifyTask(action, JSON.parse(stringifyData(data)));
 
-/** Has the host delete the tasks. The page keeps what it knows of them, for an undo. */
-export function removeTasks(editor: Editor, ids: string[]): void {
+/** Has the host delete the tasks of this note. The page keeps what it knows of them, for an undo. */
+export function removeTasks(editor: Editor, gone: string[]): void {
   const { tasks } = editor.context;
+  const ids = gone.filter(id => !tasks.borrowed.has(id));
+  if (!ids.length) return;
   const data = { ...tasks.data };
   for (const id of ids) {
     tasks.absent.set(id, data[id]);

@@ -195,6 +195,19 @@ test('loading another note deletes no tasks of the last one', async () => {
   expect(editor.context.tasks.lists).toEqual({});
 });
 
+test('tasks that come with a template stay in the note that it was made of, whatever becomes of them here', async () => {
+  await startWithTasks('a,b');
+  const content = `<vq-note>${stored('theirs')}</vq-note>`;
+  editor.execCommand('content', { type: 'vqml', content, allowUndo: true });
+  editor.execCommand('task', { action: 'update', data: [record('theirs')] });
+  await settle();
+  expect(titles().map(({ value }) => value)).toEqual(['theirs']);
+  editor.execCommand('undo');
+  await settle();
+  expect(titles().map(({ value }) => value)).toEqual(['a', 'b']);
+  expect(heard().filter(({ action }) => action === 'remove')).toEqual([]);
+});
+
 test('a list that is deleted in the note is deleted by the host', async () => {
   await startWithTasks('a,b');
   allPlaceholders(editor.field)[0].parentElement!.remove();

@@ -336,7 +336,7 @@ export class Editor extends EditableField {
         return plugin.execCommand(name, value, extra, fromHost);
       } finally {
         this.undoRedo?.updateUndoCursorPosition();
-        this.dispatchEvent('afterexeccommand', { command: name });
+        this.dispatchEvent('afterexeccommand', { command: name, value });
         this.context.format = formatBefore;
       }
     };

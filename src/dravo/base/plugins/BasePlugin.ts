@@ -4,6 +4,7 @@ import { Mode } from './EditorMultiRange';
 
 export interface CommandEvent {
   command: string;
+  value?: unknown;
 }
 
 export interface DomUpdateEvent {

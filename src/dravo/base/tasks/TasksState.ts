@@ -114,6 +114,8 @@ export interface TasksState {
   withdrawn: Set<string>;
   /** All tasks that the note held at the last layout. */
   stored: Set<string>;
+  /** Tasks that a template has brought. They are those of the note that it was made of. */
+  borrowed: Set<string>;
   /** When tasks left the note, other than by the host. */
   leftAt: Map<string, number>;
   /** When the host first told of tasks that were not made here. */
@@ -143,6 +145,7 @@ export const createTasksState = (tappable: boolean, readOnly: boolean): TasksSta
   absent: new Map(),
   withdrawn: new Set(),
   stored: new Set(),
+  borrowed: new Set(),
   leftAt: new Map(),
   cameAt: new Map(),
   ownChanges: new Map(),
