@@ -336,6 +336,26 @@ describe('lists and lines', () => {
     expect(await prefixes(editor)).toEqual(['1.', '2.', '3.']);
   });
 
+  test('a list goes on with its numbers below what is put into it, and counts anew below text', async () => {
+    const { editor, run } = await open('');
+    const pasted = (value: string) => ['paste', { type: 'html', value }];
+    const cases: [place: number, command: unknown[], expected: string][] = [
+      [10, ['baidumap', {}], '1. 2. 3.'],
+      [10, ['inserttable'], '1. 2. 3.'],
+      [10, ['callout'], '1. 2.'],
+      [10, pasted('<hr>'), '1. 2.'],
+      [5, pasted('<table><tr><td>cell</td></tr></table>'), '1. 2. 3. 4.'],
+      [10, ['outdent'], '1. 1.'],
+    ];
+    for (const [i, [place, command, expected]] of cases.entries()) {
+      const list = '<ol><li><div>one</div></li><li><div><br/></div></li><li><div>three</div></li></ol>';
+      await editor.setup(`<vq-note>${list}<div>end</div></vq-note>`, { guid: `list${i}` });
+      await run('selection', { anchor: place, head: place, focus: true });
+      await run(...command);
+      expect((await prefixes(editor)).join(' '), JSON.stringify(command)).toBe(expected);
+    }
+  });
+
   test('a new to-do line keeps indent and alignment', async () => {
     const { editor, page, caret } = await open(
       '<div style="margin-left:40px;text-align:center;"><vq-todo checked="true"/>task</div>',

@@ -10,6 +10,7 @@ import { pressedPlacePlugin } from './layout/pressedPlacePlugin';
 import { listCommand } from './lists/listCommand';
 import { listDragPlugin } from './lists/listDragPlugin';
 import { listKindPlugin } from './lists/listKindPlugin';
+import { listNumbersPlugin } from './lists/listNumbersPlugin';
 import { alignCommand } from './paragraphs/alignCommand';
 import { blockHandlePlugin } from './paragraphs/blockHandlePlugin';
 import { contentFixPlugin } from './paragraphs/contentFixPlugin';
@@ -65,6 +66,7 @@ export const textFeature: EditorFeature = {
     topHeadingPlugin(),
     listDragPlugin(),
     listKindPlugin(),
+    listNumbersPlugin(),
     sectionBreakPlugin(),
     blockHandlePlugin(),
     placeholderPlugin(),

@@ -3,7 +3,6 @@ import { type EditorState, NodeSelection, Selection, type Transaction } from 'pr
 import { ReplaceStep } from 'prosemirror-transform';
 import { removeEmptiedLine } from '../document/deleteText';
 import { changedRanges } from '../document/selectionRanges';
-import { isList } from '../lists/lists';
 import { markerRecord } from '../schema/markerGroupFinder';
 import { hasRole } from '../schema/nodeRoles';
 import { placeBelow } from '../writer/placeBelow';
@@ -16,24 +15,6 @@ function replaceSelection(tr: Transaction, block: Node): void {
   const { length } = tr.steps;
   tr.replaceSelectionWith(block, false);
   if (!isEmptyBox) removeEmptiedLine(tr, tr.mapping.slice(length).map(from, -1));
-}
-
-/** Whether what was put in has parted the blocks around it. */
-const hasParted = ({ steps }: Transaction): boolean =>
-  steps.some(step => step instanceof ReplaceStep && step.slice.openEnd > 0);
-
-/** Numbered lists that the block has parted go on with their numbers below it. */
-function goOnCounting(tr: Transaction, $behind: ResolvedPos): void {
-  if (!hasParted(tr)) return;
-  let above = $behind.parent.maybeChild($behind.index() - 2);
-  let below = $behind.nodeAfter;
-  // Of another kind it was a list of its own before, of which the block has taken the first item.
-  for (let { pos } = $behind; isList(above) && isList(below) && above.type === below.type; pos++) {
-    const count = above.children.filter(({ type }) => type.name === 'li').length;
-    if (below.type.name === 'ol') tr.setNodeAttribute(pos, 'start', Number(above.attrs.start ?? 1) + count);
-    above = above.lastChild;
-    below = below.firstChild;
-  }
 }
 
 /**
@@ -51,13 +32,14 @@ export function insertBlock(tr: Transaction, state: EditorState, block: Node, pl
       return node !== block && !node.isTextblock;
     });
   }
-  goOnCounting(tr, tr.doc.resolve(behind));
   return tr.doc.resolve(behind);
 }
 
 /** Put in at an empty line or at the end of one, a block has parted the list or box around: an empty line stands below. */
-const isParted = (tr: Transaction, { nodeAfter }: ResolvedPos, line: Node): boolean =>
-  !line.childCount && hasRole(nodeAfter, 'list', 'box') && hasParted(tr);
+const isParted = ({ steps }: Transaction, { nodeAfter }: ResolvedPos, line: Node): boolean =>
+  !line.childCount &&
+  hasRole(nodeAfter, 'list', 'box') &&
+  steps.some(step => step instanceof ReplaceStep && step.slice.openEnd > 0);
 
 /**
  * Where one writes on below what was put in: in the text that follows, or in a line made for it. A selected block would

@@ -39,34 +39,6 @@ test('files added together to a list part it once', () => {
   expect(tr.doc.children.map(({ attrs }) => attrs.filename).join('')).toBe('123');
 });
 
-test('numbered lists that a file parts go on with their numbers below it', () => {
-  const { ol, li } = schema.nodes;
-  const item = (text: string) => li.create(null, p.create(null, schema.text(text)));
-  const inner = ol.create(null, [item('b'), item('c')]);
-  const list = ol.create({ start: 3 }, [item('a'), inner, item('d')]);
-  const start = EditorState.create({ doc: doc.create(null, list) });
-  // Behind "b".
-  const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, 10)));
-  const { tr } = state;
-  insertResourceNode({} as never, tr, state, { hash: '1', mime: 'text/plain' });
-  const below = tr.doc.lastChild!;
-  expect([below.attrs.start, below.firstChild!.attrs.start, below.textContent]).toEqual([4, 2, 'cd']);
-});
-
-test('a numbered list that begins behind another list counts from 1, also below a file in its first item', () => {
-  const { ol, ul, li } = schema.nodes;
-  const items = (...texts: string[]) =>
-    texts.map(text => li.create(null, p.create(null, text ? schema.text(text) : null)));
-  const lists = [ul.create(null, items('a', 'b')), ol.create(null, items('', 'c'))];
-  const start = EditorState.create({ doc: doc.create(null, lists) });
-  const caret = TextSelection.create(start.doc, lists[0].nodeSize + 3);
-  const state = start.apply(start.tr.setSelection(caret));
-  const { tr } = state;
-  insertResourceNode({} as never, tr, state, { hash: '1', mime: 'text/plain' });
-  expect(tr.doc.child(1).type.name).toBe('file');
-  expect(tr.doc.lastChild!.attrs.start).toBeNull();
-});
-
 test('files put in on an empty line of a list or callout take its place, and leave an empty callout', () => {
   const { ul, li, callout } = schema.nodes;
   const line = (text: string) => p.create(null, text ? schema.text(text) : null);

@@ -1,0 +1,71 @@
+import { isHistoryTransaction } from 'prosemirror-history';
+import type { Node, ResolvedPos } from 'prosemirror-model';
+import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
+import { Mapping } from 'prosemirror-transform';
+import { changedRanges } from '../../base/document/selectionRanges';
+import { showsShared } from '../../base/editor/sharedMetas';
+import { isList } from '../../base/lists/lists';
+
+const isNumbered = (node: Node | null | undefined): node is Node => isList(node, ['ol']);
+
+/** The numbered lists that begin in what has changed, and go on behind it. */
+function openedLists(transactions: readonly Transaction[], doc: Node): number[] {
+  const found = new Set<number>();
+  transactions.forEach((made, i) => {
+    const later = new Mapping(transactions.slice(i + 1).flatMap(({ mapping }) => mapping.maps));
+    for (const { from, to } of changedRanges(made)) {
+      const [start, $end] = [later.map(from, -1), doc.resolve(later.map(to, 1))];
+      for (let { depth } = $end; depth > 0 && $end.before(depth) >= start; depth--)
+        if (isNumbered($end.node(depth))) found.add($end.before(depth));
+    }
+  });
+  return [...found];
+}
+
+/** Whether more than lines of text stands between the two, which may be at any depth. */
+function isPartedByBlock($above: ResolvedPos, $below: ResolvedPos): boolean {
+  const shared = $above.sharedDepth($below.pos);
+  const between = $above.node(shared).children.slice($above.index(shared) + 1, $below.index(shared));
+  return between.some(({ type }) => type.name !== 'p');
+}
+
+/** The number behind a list's last item. */
+const nextNumber = ({ attrs, children }: Node): number =>
+  children.reduce(
+    (next, { type, attrs: { value } }) => (type.name === 'li' ? (Number(value) || next) + 1 : next),
+    Number(attrs.start ?? 1),
+  );
+
+function goOnCounting(
+  transactions: readonly Transaction[],
+  before: EditorState,
+  { doc, tr }: EditorState,
+): Transaction | null {
+  if (transactions.some(made => isHistoryTransaction(made) || showsShared(made))) return null;
+  const rests = openedLists(transactions, doc);
+  if (!rests.length) return null;
+  const steps = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps));
+  const back = steps.invert();
+  for (const pos of rests.sort((a, b) => a - b)) {
+    // Its end is still that of the list that has been parted.
+    const $end = before.doc.resolve(back.map(pos + doc.nodeAt(pos)!.nodeSize, -1));
+    const parted = $end.nodeBefore;
+    if (!isNumbered(parted)) continue;
+    const { pos: start, deletedAfter } = steps.mapResult($end.pos - parted.nodeSize);
+    const above = tr.doc.nodeAt(start);
+    if (deletedAfter || start >= pos || !isNumbered(above)) continue;
+    if (isPartedByBlock(doc.resolve(start), doc.resolve(pos)))
+      tr.setNodeAttribute(pos, 'start', nextNumber(above));
+  }
+  return tr.docChanged ? tr : null;
+}
+
+/**
+ * A picture, table, card or box that is put amid a numbered list parts it: the rest goes on with its numbers. Text ends
+ * a list.
+ */
+export const listNumbersPlugin = () =>
+  new Plugin({
+    appendTransaction: (transactions, before, state) =>
+      transactions.some(({ docChanged }) => docChanged) ? goOnCounting(transactions, before, state) : null,
+  });
