@@ -198,6 +198,21 @@ test('a file that is undone while the host stores it comes back as it was stored
   }
 });
 
+test('files that are told of together with one that has left the note are as the host says, and as far as it says', async () => {
+  const page = await open('win', media('pdf') + media('audio'));
+  const gone = { hash: 'e'.repeat(32), action: 'update', uploadstate: 'uploaded' };
+  const told = [gone, ...[resources.pdf, resources.audio].map(({ hash }) => ({ ...gone, hash }))];
+  expect(await editor.call('execCommand', 'resources', told)).toBe('false');
+  expect((await editor.content()).match(/uploadstate:uploaded/g)).toHaveLength(2);
+
+  const progress = page.getByText('45%');
+  await editor.call('execCommand', 'setResourceUploadProgress', { hash: resources.pdf.hash, progress: 45 });
+  await progress.waitFor();
+  await editor.setup(await editor.content(), { guid: 'again', resources: Object.values(resources) });
+  await page.getByText('a.pdf').waitFor();
+  expect(await progress.count()).toBe(0);
+});
+
 test('a file that the app has put into the note is saved the same once the note has been opened again', async () => {
   await open('android', '');
   await editor.call('execCommand', 'resources', { ...resources.pdf, action: 'insert' });

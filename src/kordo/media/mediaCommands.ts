@@ -1,12 +1,13 @@
 import type { CommandModule } from '../base/commands/commandModule';
 import { toldBlock } from '../base/document/toldBlocks';
+import { noteLives } from '../base/editor/noteLives';
 import { asUpkeep } from '../base/editor/sharedMetas';
 import {
   deleteResourceUploadProgress,
   setAudioDuration,
   setResourceUploadProgress,
 } from '../base/store/actions';
-import { dispatchToStore } from '../base/store/editorStore';
+import { dispatchToStore, editorStore } from '../base/store/editorStore';
 import { SetAttrsStep } from '../base/views/SetAttrsStep';
 import { setAudioWaveEntry } from './audio/audioDataRequests';
 
@@ -53,8 +54,11 @@ export const uploadProgressCommand: CommandModule<{ hash?: string; progress?: un
   execCommand({ value, dispatch }) {
     const { hash, progress } = value ?? {};
     if (!dispatch || !hash || !(typeof progress === 'number' && progress >= 0)) return true;
+    const forget = () => dispatchToStore(deleteResourceUploadProgress(hash));
+    // Of an upload that ends while another note is open nobody is told: this one would show it as still on its way.
+    if (!(hash in editorStore.getState().resource.uploadProgressMap)) noteLives.current.onEnd(forget);
     dispatchToStore(setResourceUploadProgress(hash, progress));
-    if (progress === 100) setTimeout(() => dispatchToStore(deleteResourceUploadProgress(hash)), 1000);
+    if (progress === 100) setTimeout(forget, 1000);
     return true;
   },
 };

@@ -100,17 +100,20 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     // Several files go one behind the other, from the selection on.
     if (onlyInserts && records.length > 1 && dropped !== undefined)
       tr.setSelection(Selection.near(tr.doc.resolve(dropped)));
-    if (!records.every(record => carryOut(view, tr, state, record, records.length > 1))) {
+    const run = (record: ResourceAction) => carryOut(view, tr, state, record, records.length > 1);
+    const onlyUpdates = records.every(({ action }) => action === 'update');
+    // Of files that are told of together, one that has left the note keeps nothing from the others.
+    const carriedOut = onlyUpdates ? records.filter(run) : records.every(run) ? records : [];
+    const isAll = carriedOut.length === records.length;
+    if (!isAll && !carriedOut.length) {
       keepUpdates(state, records.filter(changesInPlace));
       return false;
     }
     const isBeside = onlyInserts && dropped !== undefined && hasGoneOn(view);
     if (isBeside) tr.setSelection(state.selection.map(tr.doc, tr.mapping));
-    registerResources(state, records);
+    registerResources(state, carriedOut);
     asResourceUpdate(tr);
-    if (records.every(({ action }) => action === 'update')) {
-      asNoChange(tr);
-    }
+    if (onlyUpdates) asNoChange(tr);
     // A mind map that changed in place is an update too: undo would bring back a picture that was replaced.
     if (records.every(changesInPlace)) tr.setMeta('addToHistory', false);
     dispatch(tr);
@@ -123,7 +126,7 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     // The key that pasted a picture took the focus away.
     else if (onlyInserts && getSelection()?.anchorNode?.nodeName === 'VQ-TOOLS') view.focus();
     if (onlyInserts && !isBeside) showInserted(view);
-    return true;
+    return isAll;
   },
   /** The resources that the note shows, as JSON text. */
   queryCommandValue: ({ state: { doc }, view }) =>
