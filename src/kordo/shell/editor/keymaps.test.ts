@@ -112,6 +112,22 @@ test.each([
   expect(shape(view, 'checked')).toBe(expected);
 });
 
+const done = block('li', { checked: true }, p('|a'));
+
+test.each([
+  ['a task', p(tick, '|a')],
+  ['a numbered task', numbered(tick, '|a')],
+  ['the last item of a check list', block('todolist', done)],
+  ['an item of a check list', block('todolist', done, block('li', p('b')))],
+])('Backspace takes away the room that Enter has made above %s, and leaves the tick', async (_, task) => {
+  const view = openNote([], [task], [todoPlugin(), ...keymapPlugins()]);
+  const before = shape(view, 'checked');
+  await userEvent.keyboard('{Enter}');
+  expect(shape(view, 'checked')).not.toBe(before);
+  await userEvent.keyboard('{Backspace}');
+  expect(shape(view, 'checked')).toBe(before);
+});
+
 test.each([
   ['a line', p('a|')],
   ['an item', ul('a|')],

@@ -70,7 +70,13 @@ const backspace: Command = (state, dispatch) => {
   if (itemOf($caret) && $caret.index(-1) === 0) {
     const list = $caret.node(-2);
     const index = $caret.index(-2);
-    const isBetweenItems = index > 0 && isLi(list.child(index - 1)) && index < list.childCount - 1;
+    const above = index > 0 && isLi(list.child(index - 1)) ? list.child(index - 1) : null;
+    const isBetweenItems = above && index < list.childCount - 1;
+    // Joined to it, or out of the list, a done task's words would lose their tick.
+    if ($caret.node(-1).attrs.checked && above?.content.size === 2) {
+      dispatch?.(tr.delete($caret.before(-1) - above.nodeSize, $caret.before(-1)).scrollIntoView());
+      return true;
+    }
     if ($caret.depth !== 3 || !isBetweenItems) return runCommand('outdent', state, dispatch);
     const item = $caret.before(-1);
     dispatch?.(tr.delete(item - 2, item + 2).scrollIntoView());

@@ -80,6 +80,19 @@ const todoEnter: Command = (state, dispatch, view) => {
   );
 };
 
+/** Takes away the empty task above a done one, whose words would lose their tick when they are joined to it. */
+const todoBackspace: Command = ({ selection, tr }, dispatch) => {
+  const { $from, empty } = selection;
+  if (!empty || $from.parentOffset !== 1 || !$from.nodeBefore?.attrs.checked) return false;
+  const isNumbered = $from.depth > 1 && isLi($from.node(-1)) && !$from.index(-1);
+  const task = $from.before(isNumbered ? -1 : undefined);
+  const above = $from.doc.resolve(task).nodeBefore;
+  const line = isNumbered && above?.childCount === 1 ? above.firstChild : above;
+  if (line?.type.name !== 'p' || line.childCount !== 1 || line.firstChild?.type.name !== 'todo') return false;
+  dispatch?.(tr.delete(task - above!.nodeSize, task).scrollIntoView());
+  return true;
+};
+
 /** Pastes right after a box, without the shape of the box's line. */
 export function todoPasteHandler(
   view: { state: EditorState; shiftKey?: boolean },
@@ -120,7 +133,7 @@ export const todoPlugin = () =>
         },
         click: todoClickHandler,
       },
-      handleKeyDown: keydownHandler({ Enter: todoEnter }),
+      handleKeyDown: keydownHandler({ Enter: todoEnter, Backspace: todoBackspace }),
       handlePaste: (view, event, slice) =>
         todoPasteHandler(
           { state: view.state, shiftKey: isShiftHeld(view) },
