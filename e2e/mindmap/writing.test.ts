@@ -262,6 +262,21 @@ test('in the outline, undo takes a link back before the words that are older, an
   expect(steps).toEqual(['a1', 'a', 'a1', 'a1 linked']);
 });
 
+test('on the map, undo takes the words since an icon first, then the icon, then older words, and one writes on', async () => {
+  const editor = await open('mindmap');
+  await write(editor, 'mindmap', '1');
+  for (const button of ['#mindmap__zentova-toolbar-icon', '.mindmap__icons button'])
+    await editor.page.click(button);
+  await editor.press('"2"');
+  const steps: string[] = [];
+  for (const key of ['Control+z', 'Control+z', 'Control+z', 'Control+y', 'Control+y', 'Control+y', '"3"']) {
+    await editor.press(key);
+    const [{ name, icons }] = (await editor.saved()).children!;
+    steps.push(`${name}${icons?.length ? ' icon' : ''}`);
+  }
+  expect(steps).toEqual(['a1 icon', 'a1', 'a', 'a1', 'a1 icon', 'a12 icon', 'a123 icon']);
+});
+
 test('neither a link from the host nor a drag to nowhere has the next letter replace the text', async () => {
   const editor = await open('mindmap');
   await write(editor, 'mindmap', '1');

@@ -81,6 +81,7 @@ export class NodeChanges {
 
   /** Before a step that leaves the text box open: were it closed, the next letter would replace its text. */
   private storeWriting(): void {
+    this.layout.template.textBox.leaveSteps();
     this.layout.note.edits.write();
   }
 

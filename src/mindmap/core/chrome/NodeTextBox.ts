@@ -87,6 +87,7 @@ export class NodeTextBox {
   private openText(editor: RichTextEditor, { id, name, html }: MindMapNode): void {
     takeOverInput(editor);
     const { changes, note, eventManager, handler } = this.layout;
+    this.takeOverSteps(editor);
     const before = { plain: name ?? '', html };
     const text = new WrittenText(editor, value => changes.storeText(value ?? before, id, text.step));
     this.text = text;
@@ -96,6 +97,23 @@ export class NodeTextBox {
     store.setState({ richTextEditor: editor });
   }
 
+  /** Behind the text's own steps come those of the map. Who makes them by keys goes on in the text. */
+  private takeOverSteps(editor: RichTextEditor): void {
+    const { handler } = this.layout;
+    const { undo, redo } = editor;
+    const goOn = () => this.layout.editingNode || this.goOn();
+    editor.undo = () => {
+      if (editor.history.undos.length) return undo();
+      if (handler.canUndo()) handler.handleUndo();
+      goOn();
+    };
+    editor.redo = () => {
+      if (editor.history.redos.length) return redo();
+      if (handler.canRedo()) handler.handleRedo();
+      goOn();
+    };
+  }
+
   /** Enter and Escape store the text; its node stays selected, and the next letter begins its text anew. */
   finish(event: Pick<Event, 'preventDefault' | 'stopPropagation'>): void {
     event.preventDefault();
@@ -103,6 +121,11 @@ export class NodeTextBox {
     const { editingNode, handler } = this.layout;
     if (editingNode) handler.handleNodeClick(editingNode);
     this.leave();
+  }
+
+  /** Another step comes while the text stays open. */
+  leaveSteps(): void {
+    this.text?.leaveSteps();
   }
 
   /** The person has left the text, unless what they turn to is its own node. */

@@ -31,6 +31,13 @@ export class WrittenText {
     this.write();
   }
 
+  /** What has been written so far is older than the step that the note takes now: it is taken back after that. */
+  leaveSteps(): void {
+    this.end();
+    this.step = {};
+    this.editor.history = { undos: [], redos: [] };
+  }
+
   /** As if nothing had been written. */
   takeBack(): void {
     this.put({ html: this.opened, plain: '' });
