@@ -308,6 +308,15 @@ test("the left bar's boxes change the layout and the icon, and undo takes both b
   expect(await saved()).toMatchObject({ treeDirection: 'left', children: [{}, {}, {}] });
 });
 
+test('a phone that is turned has a canvas as wide as its screen, and the map in the middle', async () => {
+  await open('ios');
+  const size = () => page.locator('svg:has(.node--1)').evaluate(svg => svg.getBoundingClientRect().width);
+  await page.setViewportSize({ width: 780, height: 390 });
+  await expect.poll(size).toBeGreaterThanOrEqual(780);
+  const { y, height } = await boxOf('.node--1');
+  expect(Math.abs(y + height / 2 - 390 / 2)).toBeLessThan(20);
+});
+
 test('on a phone a long text stays on the screen, and a tap that makes no click ends the writing', async () => {
   await open('ios');
   await command('navigateto', 'b');

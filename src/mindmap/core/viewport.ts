@@ -139,6 +139,11 @@ export function onCanvas({ x, y }: { x: number; y: number }, { view, scale }: Tr
 export function zoomTo(layout: TreeLayout, scale: number): void {
   layout.handler.handleNodeEditEnd();
   if (layout.clickedNode) layout.clickedNode = null;
+  fitWindow(layout, scale);
+}
+
+/** Fits the canvas to a window or a scale that has changed. */
+export function fitWindow(layout: TreeLayout, scale = layout.scale): void {
   const { clientWidth, clientHeight } = document.documentElement;
   const before = layout.groupContainer.getCTM();
   const container = treeContainer().getBoundingClientRect();

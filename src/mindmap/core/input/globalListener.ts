@@ -1,5 +1,5 @@
 import type { TreeLayout } from '../TreeLayout';
-import { checkClickedNodeVisible, pinchTo, repositionTheTree, treeContainer } from '../viewport';
+import { checkClickedNodeVisible, fitWindow, pinchTo, repositionTheTree, treeContainer } from '../viewport';
 import { listenToKeys } from './listenToKeys';
 
 /** What belongs to the selection: a press there isn't one outside. */
@@ -112,6 +112,17 @@ export function globalListener(layout: TreeLayout): void {
     );
     return;
   }
+  let { clientWidth } = document.documentElement;
+  life.listen(window, 'resize', () => {
+    // A keyboard leaves the width as it is: only a phone that is turned has another.
+    if (clientWidth === document.documentElement.clientWidth) return;
+    ({ clientWidth } = document.documentElement);
+    life.requestFrame(() => {
+      fitWindow(layout);
+      if (layout.editingNode) checkClickedNodeVisible(layout);
+      template.followDrawing();
+    });
+  });
   const active = { passive: false };
   const { touchstart, touchmove, touchend } = listenToFingers(layout);
   life.listen(document, 'touchstart', touchstart, active);
