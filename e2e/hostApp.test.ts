@@ -744,6 +744,22 @@ test('the open page goes on as it is when another note is renamed or deleted, or
   await noteIn(tab).getByText('NEW').waitFor({ state: 'detached' });
 });
 
+test('the graph shows notes as they are on the shelf now', async () => {
+  const tab = await openTab();
+  await choose(tab, 'Program', 'graph');
+  const shown = tab.locator('.bridge li', { hasText: 'setupKnowledgeGraph' }).first().locator('pre');
+  await expect.poll(() => shown.textContent()).toContain('"Other"');
+  await tab.getByRole('button', { name: 'Other', exact: true }).hover();
+  await tab.getByRole('button', { name: 'Rename Other' }).click();
+  await tab.getByRole('dialog').getByRole('textbox').fill('Another');
+  await tab.keyboard.press('Enter');
+  await expect.poll(() => shown.textContent()).toContain('"Another"');
+  await tab.getByRole('button', { name: 'Another', exact: true }).hover();
+  await tab.getByRole('button', { name: 'Delete Another' }).click();
+  await tab.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(() => shown.textContent()).not.toContain('"Another"');
+});
+
 test('a new mind map takes typing at once, and keeps each picture that is put into it', async () => {
   const tab = await openTab();
   await tab.getByRole('button', { name: 'New mind map' }).dblclick();

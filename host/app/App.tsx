@@ -204,15 +204,15 @@ export function App() {
     if (!guid) keepTypedAhead();
     isCreating.current = false;
   };
-  /** The open page goes on as it is when another note changes. */
+  /** The open page goes on as it is when a note changes that it doesn't show. */
   const changeNote = async (guid: string, update: () => Promise<unknown>) => {
-    if (guid === open) return change({}, async () => void (await update()));
+    if (guid === open || program.showsOthers) return change({}, async () => void (await update()));
     await update().then(refresh).catch(refuse);
   };
   const rename = async ({ guid, title }: Note) => {
     const name = await askText(ask, 'Rename the note', 'Title', title);
     if (name === undefined) return;
-    if (guid === open && page.current) page.current.rename(name);
+    if (guid === open && page.current && !program.showsOthers) page.current.rename(name);
     else await changeNote(guid, () => notesClient.update(guid, { title: name }));
   };
   const remove = async ({ guid, title }: Note) => {

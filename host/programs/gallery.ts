@@ -4,6 +4,7 @@ import { inFlight } from '../../src/brimPattern/store/inFlight';
 import { parseVqex } from '../../src/brimPattern/store/vqex/parseVqex';
 import type { TemplateMediator } from '../../src/brimPattern/template-manager/app/TemplateMediator';
 import { localStore } from '../../src/common/storage/localStore';
+import { reasonOf } from '../app/NoteSaver';
 import { byHash, resourcesOf } from './insertions';
 import { dialogOf, hear, type Listeners } from './pageMessages';
 import type { HostContext, HostProgram } from './program';
@@ -29,6 +30,17 @@ async function share(address: string, host: HostContext): Promise<void> {
   );
   const titleText = hasCopied ? 'The address has been copied' : 'The address couldn’t be copied';
   await host.ask('showConfirmAlert', { titleText, bodyText: address, cancelText: 'Close' });
+}
+
+/** The page waits until one comes back to it, as from the note that was made: a template that failed can be tried again. */
+async function orSay(host: HostContext, make: () => Promise<void>): Promise<void> {
+  try {
+    await make();
+  } catch (error) {
+    const titleText = 'The template couldn’t be applied';
+    await host.ask('showConfirmAlert', { titleText, bodyText: `${reasonOf(error)}.`, cancelText: 'Close' });
+    host.page.dispatchEvent(new Event('focus'));
+  }
 }
 
 /** The notes that are being made of a template: a double click applies it twice. */
@@ -73,17 +85,20 @@ const notifications: Listeners<GalleryNotifications> = {
   closeWebview: (_, host) => host.page.history.back(),
   shareTemplate: ({ url, templateId }, host) =>
     share(url ?? `${host.page.location.origin}/third/template/content/${templateId}`, host),
-  async applyTemplate({ template }, host) {
-    const { notes = [], notebooks = [] } = template?.construction ?? {};
-    const all = [...notes, ...notebooks.flatMap(book => book.notes ?? [])];
-    const created = await Promise.all(all.map(async note => host.createNote(await noteOf(note, host))));
-    if (created.length > 0) host.openNote(created[0].guid);
-  },
-  applyPersonalTemplate: ({ content: vqml }, host) =>
-    inFlight(coming, vqml, async () => {
-      const resources = await resourcesOf(vqml, host);
-      await host.openNote((await host.createNote({ title: '', vqml, resources })).guid);
+  applyTemplate: ({ template }, host) =>
+    orSay(host, async () => {
+      const { notes = [], notebooks = [] } = template?.construction ?? {};
+      const all = [...notes, ...notebooks.flatMap(book => book.notes ?? [])];
+      const created = await Promise.all(all.map(async note => host.createNote(await noteOf(note, host))));
+      if (created.length > 0) host.openNote(created[0].guid);
     }),
+  applyPersonalTemplate: ({ content: vqml }, host) =>
+    inFlight(coming, vqml, () =>
+      orSay(host, async () => {
+        const resources = await resourcesOf(vqml, host);
+        await host.openNote((await host.createNote({ title: '', vqml, resources })).guid);
+      }),
+    ),
   async deleteTemplateConfirmAlert(info, host) {
     manager(host).resolveDeleteTemplate?.(await host.ask('showConfirmAlert', info));
   },

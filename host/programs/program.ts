@@ -83,6 +83,8 @@ export interface HostProgram<Operations = unknown, ToolbarState = unknown> {
   View?(props: { host: HostContext<Operations> }): ReactNode;
   /** Opened from a note of the shelf, rather than for itself. */
   showsNote: boolean;
+  /** Titles and links of other notes show in it: it is loaded anew when one of them changes on the shelf. */
+  showsOthers?: boolean;
   /** The notes that it can show. */
   opens?(note: Note): boolean;
   /** What a new note of this program starts from. */

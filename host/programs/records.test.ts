@@ -67,6 +67,23 @@ test('a note that is made of a template has the records of its files', async () 
   ]);
 });
 
+test.each([
+  ['applyTemplate', { template: { construction: { notes: [{ title: 'Trip' }] } } }],
+  ['applyPersonalTemplate', { content: '<vq-note></vq-note>' }],
+])('a template that can’t become a note says so, and can be tried again (%s)', async (name, info) => {
+  const { host } = openNote();
+  const [ask, page] = [vi.fn(async () => ({ result: 'cancelled' })), new EventTarget()];
+  const isBack = vi.fn();
+  page.addEventListener('focus', isBack);
+  Object.assign(host, { ask, page, createNote: () => Promise.reject(new Error()) });
+  tellGallery(host, name, info);
+  await vi.waitFor(() => expect(isBack).toHaveBeenCalled());
+  expect(ask.mock.lastCall).toMatchObject([
+    'showConfirmAlert',
+    { bodyText: expect.stringContaining('reached') },
+  ]);
+});
+
 test.each<[string, HostProgram<any, any>, string, string]>([
   ['newer', kordo, 'fetchResourceState', '{"hash":"new"}'],
   ['older', dravo, 'resourcesChanged', '{}'],

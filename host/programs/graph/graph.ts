@@ -63,6 +63,7 @@ function graphProgram<Operations>(
 ): HostProgram<Operations> {
   return {
     ...program,
+    showsOthers: true,
     page: () => `knowledgegraph/${page}.html`,
     hostObjects: { corvantaClient: ['postNotification'] },
     onCall(_object, _method, [name, info], host) {
