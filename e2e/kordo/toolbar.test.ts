@@ -161,6 +161,18 @@ test.each(['one two', 'one'])(
   },
 );
 
+test('who writes over a word right after it was painted writes in the copied format', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup('<vq-note><div><b>bold</b></div><div>one two</div></vq-note>');
+  await page.getByText('bold').dblclick();
+  await editor.call('execCommand', 'formatpainter', 'onetimeformat');
+  await page.getByText('one two').dblclick({ position: { x: 5, y: 10 } });
+  await page.keyboard.type('new');
+  await expect.poll(() => editor.content()).toContain('<b>new</b> two');
+});
+
 test('Undo hears of a press right after the first letter', async () => {
   const editor = await EditorPage.open(browser, 'win');
   const { page } = editor;

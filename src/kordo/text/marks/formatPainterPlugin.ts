@@ -96,27 +96,33 @@ function paintPressed(view: EditorView): () => void {
   let before = view.state.selection;
   let hasSelected = false;
   let cancel = () => {};
+  let paintNow = () => {};
   const release = ({ detail }: MouseEvent) => {
     if (!formatPainterStateOf(view.state).formatPainterType) return;
+    paintNow = () => {
+      cancel();
+      paintNow = () => {};
+      if (hasSelected || !view.state.selection.eq(before)) paint(view);
+    };
     // The browser settles the selection after the event.
-    cancel = noteLives.current.setTimeout(
-      () => {
-        if (hasSelected || !view.state.selection.eq(before)) paint(view);
-      },
-      detail === 2 ? thirdPress : 0,
-    );
+    cancel = noteLives.current.setTimeout(() => paintNow(), detail === 2 ? thirdPress : 0);
   };
   const press = ({ detail }: MouseEvent) => {
     cancel();
+    paintNow = () => {};
     const { selection } = view.state;
     // In a line of one word the third press selects what the second has.
     hasSelected = detail > 1 && (hasSelected || !selection.eq(before));
     before = selection;
     document.addEventListener('mouseup', release, { once: true });
   };
+  // Who writes over the word at once writes in its new format.
+  const write = () => paintNow();
   view.dom.addEventListener('mousedown', press, true);
+  view.dom.addEventListener('keydown', write, true);
   return () => {
     view.dom.removeEventListener('mousedown', press, true);
+    view.dom.removeEventListener('keydown', write, true);
     document.removeEventListener('mouseup', release);
   };
 }
