@@ -29,8 +29,11 @@ const examplePrompts: { readonly [scenario: string]: string } = {
   poem: '写一首关于秋天的诗',
 };
 
-/** How much of the note goes to the assistant as context, in characters. */
-export const contextLimit = 4000;
+/**
+ * How much of the note goes to the assistant as context, in characters. An answer takes the place of all that was selected:
+ * what the assistant hasn't read would be gone.
+ */
+export const contextLimit = 20_000;
 
 const leastWidth = { chinese: 500, other: 560 };
 
