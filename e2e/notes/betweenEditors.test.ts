@@ -98,6 +98,9 @@ async function copyAll(editor: EditorPage | DravoShellPage): Promise<object> {
 
 const titles = '[{"text":"Price; net"},{"text":"Who"}]'.replaceAll('"', '&quot;');
 
+const marks = (value: unknown) =>
+  `style="--vq-marks:${encodeURIComponent(typeof value === 'string' ? value : JSON.stringify(value))};"`;
+
 test.each([
   [
     'a smart table has its columns’ titles',
@@ -107,6 +110,12 @@ test.each([
   [
     'a picture has its size',
     '<vq-media hash="aa11aa11aa11aa11aa11aa11aa11aa11" type="image/png" width="40"/>',
+  ],
+  [
+    'a picture leads where it did, and a mind map and the marks in a recording are there',
+    `<vq-media hash="aa11aa11aa11aa11aa11aa11aa11aa11" type="image/png" alt="Cat" ${marks({ link: 'https://a.test/' })}/>` +
+      `<vq-media hash="aa11aa11aa11aa11aa11aa11aa11aa11" type="image/png" ${marks('<vq-note><center>{}</center></vq-note>')}/>` +
+      `<vq-media hash="bb22bb22bb22bb22bb22bb22bb22bb22" type="audio/wav" ${marks([{ time: 1, text: 'here' }])}/>`,
   ],
 ])('copied in one editor and pasted in the other, %s', async (_, content) => {
   const stored = await saveInNewer(`${content}<div>below</div>`);

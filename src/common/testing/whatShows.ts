@@ -168,8 +168,9 @@ export function shownLines(markup: string): { lines: ShownLine[]; hidden: string
       else if (child.matches(objects)) {
         if (child.localName === 'hr') endLine();
         if (!pieces.length) block = holder;
-        const what = ['hash', 'type', 'checked', 'width', 'hint']
+        const what = ['hash', 'type', 'checked', 'width', 'alt', 'hint']
           .map(name => child.getAttribute(name)?.replace(/px$/, ''))
+          .concat(child.getAttribute('style')?.match(/vq-marks:[^;]*/)?.[0])
           .filter(Boolean);
         pieces.push({
           text: `<${[child.localName, ...what, child.textContent].join(' ').trim()}>`,

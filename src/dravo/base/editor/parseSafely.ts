@@ -10,7 +10,9 @@ const controls = ['button', 'select', 'option'];
 /** The clients and the clipboard write files, check boxes and sections with these. */
 const editorForms = {
   tags: [...controls, ...'embed object param vq-media vq-todo vq-crypt'.split(' ')],
-  attributes: 'class id data data-* name hash checked hint cipher length rel rev target hreflang'.split(' '),
+  attributes: 'class id data data-* name hash marks checked hint cipher length rel rev target hreflang'.split(
+    ' ',
+  ),
 };
 
 const isServedByHost = (address: string | null) =>

@@ -185,6 +185,23 @@ export function convertClientElementToSlug(element: HTMLElement, editor: Editor)
 const copiedHash = (element: Element) =>
   element.getAttribute('data-hash') ?? (element.matches('embed') ? element.getAttribute('hash') : null);
 
+/** Encoded, as the newer editor stores them; a mind map that is new there isn't yet. No sign may end the declaration. */
+const declareMarks = (marks: string) =>
+  `--vq-marks:${(marks.includes('<') ? encodeURIComponent(marks) : marks).replace(
+    /[\s;"'()[\]{}\\]/g,
+    sign => `%${sign.charCodeAt(0).toString(16).padStart(2, '0')}`,
+  )};`;
+
+/** The newer editor's copy has the stored attributes under their own names. */
+function mediaFromNewerCopy(copy: Element): Element {
+  const media = mediaFromSlug(copy);
+  const marks = copy.getAttribute('marks') ?? copy.getAttribute('style')?.match(/--vq-marks:\s*([^;]+)/)?.[1];
+  if (marks) media.setAttribute('style', declareMarks(marks));
+  for (const name of ['alt', 'longdesc', 'usemap', 'width'])
+    if (copy.hasAttribute(name)) media.setAttribute(name, copy.getAttribute(name)!);
+  return media;
+}
+
 /** The record of a slug that was copied in an editor. A host stores pasted records under names of its own. */
 function dictOfCopy(element: Element, { resources }: EditorContext): ResourceDict | undefined {
   const hash = copiedHash(element);
@@ -208,12 +225,12 @@ export function convertClipboardElementToSlug(
     return null;
   }
   const isWhole = own && element.hasAttribute('data-type');
-  const media = isWhole ? mediaFromSlug(element) : createMediaFromDict(dict);
+  const fromCopy = element.matches('.vq-media') ? mediaFromSlug : mediaFromNewerCopy;
+  const media = isWhole ? fromCopy(element) : createMediaFromDict(dict);
   media.setAttribute('hash', dict.hash ?? '');
-  // A slug's own width is the page's. The newer editor's copies are no slugs, and have none but that.
-  const isSlug = isWhole && element.matches('.vq-media');
-  const width = isImage(dict.mime) && element.getAttribute('width');
-  if (width && !isSlug) media.setAttribute('width', width);
+  // A slug's own width is the page's.
+  const width = !isWhole && isImage(dict.mime) && element.getAttribute('width');
+  if (width) media.setAttribute('width', width);
   const size = isWhole || width ? { width: null, height: null } : {};
   const attachment = dict.attachment ?? (isWhole && element.matches('img'));
   element.replaceWith(media);
