@@ -474,3 +474,51 @@ test.each([
   }
   await page.close();
 });
+
+test('selected words can be dragged in a zoomed note, also where the browser measures that as it were without', async () => {
+  const older = await launch('--disable-blink-features=StandardizedBrowserZoom');
+  const editor = await EditorPage.open(older, 'mac');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(
+    '<vq-note><div>top</div><div>one two three</div><div>next</div><div>below</div></vq-note>',
+  );
+  await editor.call('execCommand', 'zoomscale', 1.5);
+  const middleOf = (word: string) =>
+    page.evaluate(word => {
+      const walker = document.createTreeWalker(document.querySelector('#vq-note')!, NodeFilter.SHOW_TEXT);
+      while (!walker.nextNode()?.textContent?.includes(word));
+      const text = walker.currentNode as Text;
+      const range = new Range();
+      range.setStart(text, text.data.indexOf(word));
+      range.setEnd(text, text.data.indexOf(word) + word.length);
+      const { left, right, top, bottom } = range.getBoundingClientRect();
+      return { x: 0.75 * (left + right), y: 0.75 * (top + bottom) };
+    }, word);
+  let two = await middleOf('two');
+  await expect
+    .poll(
+      async () => {
+        const before = two;
+        two = await middleOf('two');
+        return Math.hypot(two.x - before.x, two.y - before.y);
+      },
+      { interval: 200 },
+    )
+    .toBe(0);
+  await page.mouse.dblclick(two.x, two.y);
+  await expect.poll(() => page.evaluate('getSelection().toString()')).toBe('two');
+  const below = await middleOf('below');
+  await page.mouse.move(two.x, two.y);
+  await page.mouse.down();
+  await page.mouse.move(below.x, below.y, { steps: 8 });
+  await page.mouse.up();
+  await expect.poll(() => editor.content()).toMatch(/>be\w*two\w+</);
+  // A press on them that moves nothing puts the caret there.
+  const moved = await middleOf('two');
+  await page.mouse.dblclick(moved.x, moved.y);
+  await page.mouse.click(moved.x, moved.y, { delay: 20 });
+  await page.keyboard.type('!');
+  await expect.poll(() => editor.content()).toMatch(/>\w+!\w+</);
+  await older.close();
+});

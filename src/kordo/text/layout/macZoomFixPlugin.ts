@@ -1,6 +1,6 @@
-import { NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
+import { NodeSelection, Plugin, PluginKey, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { noteZoom, rectInWindow, windowTop } from '../../base/geometry/domGeometry';
+import { boxInWindow, missingZoom, noteZoom, rectInWindow, windowTop } from '../../base/geometry/domGeometry';
 import { scrollingWindow, scrollTopFor } from '../../base/geometry/scrollingWindow';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 
@@ -36,6 +36,23 @@ function revealDrawn(view: EditorView, y: number): void {
   if (isAtEdge) element?.scrollIntoView({ block: 'nearest' });
 }
 
+/**
+ * Whether selected text is pressed where the browser tells its place as if the note weren't zoomed: the framework would
+ * begin a new selection, and the text couldn't be dragged.
+ */
+function pressesSelected(
+  view: EditorView,
+  { clientX: x, clientY: y, button, shiftKey, detail }: MouseEvent,
+): boolean {
+  const { selection } = view.state;
+  if (noteZoom() === 1 || button || shiftKey || detail > 1) return false;
+  if (selection.empty || !(selection instanceof TextSelection)) return false;
+  const shown = getSelection();
+  if (missingZoom(view, noteZoom()) === 1 || !shown?.rangeCount) return false;
+  const lines = [...shown.getRangeAt(0).getClientRects()].map(line => boxInWindow(view, line));
+  return lines.some(({ left, right, top, bottom }) => left <= x && x <= right && top <= y && y <= bottom);
+}
+
 /** While the note is zoomed, the framework's measures are wrong: the page scrolls by itself. */
 export function macZoomFixPlugin(): Plugin<{ isByPointer: boolean }> {
   const key = new PluginKey<{ isByPointer: boolean }>('MacZoomFix');
@@ -51,7 +68,10 @@ export function macZoomFixPlugin(): Plugin<{ isByPointer: boolean }> {
       apply: (tr, before) => (tr.scrolledIntoView ? { isByPointer: !!tr.getMeta('pointer') } : before),
     },
     props: {
-      handleDOMEvents: { mousedown: notePointer, mousemove: notePointer },
+      handleDOMEvents: {
+        mousedown: (view, event) => notePointer(view, event) || pressesSelected(view, event),
+        mousemove: notePointer,
+      },
       handleScrollToSelection(view) {
         const zoom = noteZoom();
         const inCode = view.state.selection.$from.parent.type.name === 'codeblock';
