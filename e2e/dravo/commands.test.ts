@@ -120,6 +120,24 @@ test('on a phone the current hit stands below the search panel, and its marks en
   expect(await host.call('queryCommandEnabled', 'context')).toBe(false);
 });
 
+test('hits beyond the edge of a wide table leave a phone’s page as it is, and the others are marked', async () => {
+  host = await DravoShellPage.open(browser, phone);
+  const { page } = host;
+  const cells = Array.from({ length: 6 }, (_, i) => `<td style="width: 150px;">cat${i}</td>`);
+  await host.show(`<table style="width: 900px;"><tbody><tr>${cells.join('')}</tr></tbody></table>`);
+  await host.exec('search', { search: 'cat' });
+  expect(await page.evaluate(() => [innerWidth, document.documentElement.scrollWidth])).toEqual([390, 390]);
+  await page.keyboard.press('Escape');
+  const marks = page.locator('.vq-find-result');
+  const { items } = await host.query<{ items: object[] }>('find', { value: 'cat' });
+  const look = () => page.locator('vq-note td').first().screenshot();
+  const before = await look();
+  await host.exec('accentuate', { boxes: items });
+  expect(await marks.count()).toBe(6);
+  expect((await look()).equals(before)).toBe(false);
+  expect(await page.evaluate(() => innerWidth)).toBe(390);
+});
+
 test('who closes a panel writes on where they were, or at what they had searched for', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

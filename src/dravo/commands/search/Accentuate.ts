@@ -60,6 +60,7 @@ export class Accentuate extends SingleCommand {
     } = options ?? {};
     const container = this.container();
     if (clearFirst) container.replaceChildren();
+    container.style.width = `${document.documentElement.clientWidth}px`;
     const groups = distinct(boxes);
     this.showBar(groups, clearFirst);
     for (const rect of groups.flat()) container.append(createBox(rect, container.children.length));
@@ -71,8 +72,8 @@ export class Accentuate extends SingleCommand {
     return true;
   }
 
-  private container(): Element {
-    const found = document.querySelector('.accentuate-container');
+  private container(): HTMLElement {
+    const found = document.querySelector<HTMLElement>('.accentuate-container');
     if (found) return found;
     const container = document.createElement('div');
     container.className = 'accentuate-container';
