@@ -760,6 +760,36 @@ test('the graph shows notes as they are on the shelf now', async () => {
   await expect.poll(() => shown.textContent()).not.toContain('"Another"');
 });
 
+test('a node that is copied into another mind map has its picture there, too', async () => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const hash = await app.notes.addResource(Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>'));
+  const url = `/resources/${hash}?type=image%2Fsvg%2Bxml`;
+  const resources = { [hash]: { hash, mime: 'image/svg+xml', filename: 'a.svg', filesize: 1, url } };
+  const map = (title: string, relatedImage?: object) => {
+    const tree = {
+      id: '1',
+      name: title,
+      children: [{ id: '2', name: `in ${title}`, children: [], relatedImage }],
+    };
+    const vqml = `<vq-note><center>${JSON.stringify(tree)}</center></vq-note>`;
+    return app.notes.create({ title, contentClass: 'MINDMAP', vqml, ...(relatedImage && { resources }) });
+  };
+  const { guid: copy } = await map('B');
+  await map('A', { hash, width: 40, height: 20 });
+  const tab = await openTab();
+  const press = async (title: string) => {
+    await tab.getByRole('button', { name: title, exact: true }).click();
+    await tab.frameLocator('iframe').getByText(`in ${title}`).click();
+  };
+  await press('A');
+  await tab.keyboard.press('Control+c');
+  await press('B');
+  await tab.keyboard.press('Control+v');
+  await expect
+    .poll(() => app.notes.read(copy))
+    .toMatchObject({ resources, vqml: expect.stringContaining(hash) });
+});
+
 test('a new mind map takes typing at once, and keeps each picture that is put into it', async () => {
   const tab = await openTab();
   await tab.getByRole('button', { name: 'New mind map' }).dblclick();

@@ -8,7 +8,7 @@ import { indentIcons } from '../../src/mindmap/outline/chrome/indentIcons';
 import type { MindMapNotifications } from '../../src/mindmap/page/NotifyDelegator';
 import type { MindMapCommandName, VQInterface } from '../../src/mindmap/page/VQInterface';
 import { askText } from './dialogs';
-import { addFiles } from './insertions';
+import { addFiles, byHash } from './insertions';
 import { hear, type Listeners, readAnswer } from './pageMessages';
 import { type HostContext, type HostProgram, isMobile, type Note, type NoteResource } from './program';
 import { Toolbar } from './Toolbar';
@@ -56,14 +56,23 @@ function runShortcut(host: Host, event: KeyboardEvent): void {
   host.VQ.execCommand(command);
 }
 
+/** Nodes may come out of another map, whose pictures this one knows nothing of. */
+async function addPicturesOf(host: Host, copied: string): Promise<void> {
+  const known: Note['resources'] = Object.assign({}, ...(await host.notes()).map(note => note.resources));
+  const pictures = Object.values(known ?? {}).filter(({ hash }) => copied.includes(hash));
+  if (pictures.length) await host.saveNote({ resources: { ...byHash(pictures), ...host.note?.resources } });
+}
+
 function useClipboard(host: Host, event: ClipboardEvent, type: 'copy' | 'cut' | 'paste'): void {
   const { clipboardData } = event;
   const field = (event.target as Element).closest?.('textarea, input, [contenteditable="true"]');
   if (!clipboardData || (field && type !== 'paste')) return;
   if (type === 'paste') {
     const plain = clipboardData.getData('text/plain');
+    const html = clipboardData.getData('text/html');
     event.preventDefault();
-    host.VQ.execCommand('paste', { html: clipboardData.getData('text/html'), plain, plaintext: plain });
+    host.VQ.execCommand('paste', { html, plain, plaintext: plain });
+    host.stayFor(addPicturesOf(host, html));
     return;
   }
   const answer = host.VQ.queryCommandValue('copy');
