@@ -329,18 +329,17 @@ test('the app can hide the keyboard from who writes code', async () => {
   expect(await page.evaluate('document.activeElement === document.body')).toBe(true);
 });
 
-test('a reader’s tap beside the selected words unselects them', async () => {
+test('who taps into a note that is read writes there once the app unlocks it, and replaces nothing', async () => {
   const { page } = editor;
-  await showNote(editor, '<div>words</div>', false);
-  await page.evaluate(() => {
-    const words = [...document.querySelectorAll('#vq-note .p-content')].find(e => e.textContent === 'words')!;
-    getSelection()!.selectAllChildren(words);
-  });
-  const selected = () => page.evaluate(() => String(getSelection()));
-  await page.getByText('words').tap({ position: { x: 5, y: 5 } });
-  expect(await selected()).toBe('words');
-  await page.getByText('After').tap({ position: { x: 5, y: 5 } });
-  await expect.poll(selected).toBe('');
+  await showNote(editor, `${'<div>line</div>'.repeat(60)}<div>words</div>`, false);
+  const words = page.getByText('words');
+  await words.evaluate(line => getSelection()!.selectAllChildren(line));
+  await page.getByText('After').tap({ position: { x: 200, y: 5 } });
+  await expect.poll(() => page.evaluate(() => String(getSelection()))).toBe('');
+  await editor.call('execCommand', 'active', true);
+  await editor.call('execCommand', 'focus');
+  await page.keyboard.type('x');
+  await expect.poll(() => editor.content()).toMatch(/>words<.*>Afterx</);
 });
 
 test('who selects a word, gives up what the app asks about it, and taps into that line writes there', async () => {

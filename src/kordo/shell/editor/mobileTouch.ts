@@ -5,6 +5,7 @@ import { type Gesture, recogniseGestures } from '../../../common/dom/touchGestur
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
+import { rangeFromPoint } from '../../base/geometry/domGeometry';
 
 /** Systems whose web view sends no click after the tap's mouse-over. */
 const lacksClicks = /^((12\.[0-1])|(1[0-1]\.(\d+))|([\d]\.(\d+)))/;
@@ -33,13 +34,17 @@ function beginAnew({ state: { selection } }: EditorView, note: HTMLElement, pres
   if (note.contains(shown?.anchorNode ?? null)) shown?.removeAllRanges();
 }
 
-/** A tap beside what a reader has selected unselects it, which the web view does no more once the press is prevented. */
-function unselectBeside({ clientX, clientY }: MouseEvent): void {
+/**
+ * The caret that a tap puts into a text unless its press is prevented. In a note that is read nobody sees it, but there
+ * one writes once the app answers the tap by unlocking the note, and nothing stays selected.
+ */
+function putReadersCaret({ clientX, clientY, target }: MouseEvent): void {
   const shown = document.getSelection();
-  if (shown?.type !== 'Range') return;
-  const isOn = ({ left, right, top, bottom }: DOMRect) =>
-    clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
-  if (![...shown.getRangeAt(0).getClientRects()].some(isOn)) shown.collapseToStart();
+  // Code has a caret of its own.
+  const isCode = target instanceof Element && target.closest('.codeblock-root');
+  const place = isCode ? null : rangeFromPoint(clientX, clientY);
+  if (place) shown?.collapse(place.startContainer, place.startOffset);
+  else if (shown?.rangeCount) shown.collapseToStart();
 }
 
 export function bindMobileCustomBlur(viewOfNote: () => EditorView, note: HTMLElement): void {
@@ -51,7 +56,7 @@ export function bindMobileCustomBlur(viewOfNote: () => EditorView, note: HTMLEle
       return;
     }
     event.preventDefault();
-    if (!view.editable) unselectBeside(event);
+    if (!view.editable) putReadersCaret(event);
     for (const plugin of view.state.plugins)
       plugin.props.handleDOMEvents?.mousedown?.call(plugin, view, event);
     note.blur();
