@@ -533,6 +533,27 @@ test.each([
   }
 });
 
+test('a file that was renamed has its new name when its note is opened again', async () => {
+  const hash = await app.notes.addResource(Buffer.from('talk'));
+  const url = `/resources/${hash}?type=audio%2Fwav`;
+  const resources = { [hash]: { hash, mime: 'audio/wav', filename: 'talk.wav', filesize: 4, url } };
+  const vqml = `<vq-note><div>first</div><vq-media hash="${hash}" type="audio/wav"/></vq-note>`;
+  await app.notes.update(guid, { from: undefined, vqml, resources });
+  const tab = await openTab();
+  const page = tab.frameLocator('iframe');
+  await page.locator('.audio-block').hover();
+  await page.getByRole('button', { name: 'Rename' }).click();
+  await page.locator('.resource-header input:focus').waitFor();
+  await tab.keyboard.type('speech');
+  await tab.keyboard.press('Enter');
+  await expect
+    .poll(async () => (await app.notes.read(guid)).resources[hash])
+    .toEqual({ ...resources[hash], filename: expect.stringContaining('speech') });
+  await showOther(tab);
+  await tab.getByRole('button', { name: 'Mine', exact: true }).click();
+  await page.locator('.resource-header').getByText('speech').waitFor();
+});
+
 test('each file that the server refuses is named, and those beside them are added', async () => {
   const tab = await openTab();
   await tab.route('**/api/resources', route =>

@@ -216,6 +216,12 @@ const notifications: Listeners<KordoNotifications, EditorOperations> = {
   selectResource: (info, host) => pickFile(host, info.accept),
   fetchResourceState: ({ hash }, host) => addMissingResources(host, hash),
   resourcesChanged: (_, host) => addMissingResources(host),
+  // The note holds no names.
+  rename({ hash, newname }, host) {
+    const { resources = {} } = host.note ?? {};
+    const renamed = { ...resources[hash], filename: newname };
+    if (resources[hash]) void host.saveNote({ resources: { ...resources, [hash]: renamed } });
+  },
   async openTemplate(_, host) {
     const templates: { guid: string; description: string }[] = await (
       await fetch('/third/template/metadata/-')

@@ -15,6 +15,7 @@ export interface KordoNotifications {
   bookmark: { type: string; url: string };
   selectResource: { accept?: string };
   fetchResourceState: { hash: string };
+  rename: { hash: string; newname: string };
   openTemplate: object;
   getAudioWaveData: { hash: string; url: string; count: number };
   attachmentStatusChanged: { pos?: number; viewAsAttachment: boolean };
