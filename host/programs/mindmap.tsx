@@ -93,9 +93,18 @@ function pickImage(host: Host): void {
   const insert = async () => {
     const [resource] = await addFiles(host, [...(input.files ?? [])]);
     if (!resource) return;
-    await host.saveNote({ resources: { ...host.note?.resources, [resource.hash]: resource } });
     const picture = Object.assign(new Image(), { src: resource.url });
-    await picture.decode();
+    const isShown = await picture.decode().then(
+      () => true,
+      () => false,
+    );
+    if (!isShown) {
+      const titleText = 'This picture can’t be shown here';
+      const request = { titleText, bodyText: resource.filename, cancelText: 'Close' };
+      host.stayFor(host.ask('showConfirmAlert', request));
+      return;
+    }
+    await host.saveNote({ resources: { ...host.note?.resources, [resource.hash]: resource } });
     const { naturalWidth: width, naturalHeight: height } = picture;
     host.VQ.execCommand('resources', [{ ...resourceOf(resource), width, height }]);
   };
