@@ -32,7 +32,7 @@ import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
-import { countLines, keepRemarks } from './keepRemarks';
+import { countLines, keepMarks } from './keepMarks';
 import { releaseBlock } from './releaseSplitBlocks';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
@@ -420,7 +420,7 @@ export class AIBlockManager extends AIGatewayClient {
       this.insert(blocks);
       return;
     }
-    const nodes = keepRemarks(answer, all.$to.doc, all.from, all.to);
+    const nodes = keepMarks(answer, all.$to.doc, all.from, all.to);
     const areLists = nodes.every(node => isList(node));
     const whole = wholeBlocks(all);
     const isInner = areLists && !!whole && isInnerList(all.$to.doc, whole);

@@ -549,6 +549,18 @@ test.each([
   expect(view.state.doc.eq(before)).toBe(true);
 });
 
+test('words that an answer leaves as they are keep their link', () => {
+  const link = (text: string) =>
+    schema.text(text, [schema.marks.link.create({ href: `https://${text}.test` })]);
+  open(p('|see ', link('here'), ' and ', link('there'), '|'), p('b'));
+  writer.replace(parseAIMarkdownResult('look here, or over yonder', { requestId: 'r' }));
+  const found: string[] = [];
+  view.state.doc.descendants(({ text, marks }) => {
+    for (const { attrs } of marks) found.push(`${attrs.href}: ${text}`);
+  });
+  expect(found).toEqual(['https://here.test: here']);
+});
+
 test('what others have remarked on words is about those that take their place', () => {
   const remark = (text: string) => schema.text(text, [schema.marks.comment.create({ id: text })]);
   open(p('|a ', remark('cat'), ' sleep'), p(remark('dogs'), ' bark|'), p('b'));

@@ -2,22 +2,23 @@ import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { type TextEdit, textEdits } from '../../base/text/textEdits';
 
-/** The selected words of a line, and what others have said of some of them. */
+/** The selected words of a line, and which of them have a comment or a link. */
 interface Line {
   text: string;
-  remarks: { mark: Mark; from: number; to: number }[];
+  marks: { mark: Mark; from: number; to: number }[];
 }
 
 function linesIn(doc: Node, from: number, to: number): Line[] {
   const lines: Line[] = [];
   doc.nodesBetween(from, to, (node, pos) => {
-    if (node.isTextblock && node.content.size) lines.push({ text: '', remarks: [] });
+    if (node.isTextblock && node.content.size) lines.push({ text: '', marks: [] });
     const line = lines.at(-1);
     if (!line || !node.isInline) return;
     const start = line.text.length;
     line.text += node.text?.slice(Math.max(from - pos, 0), to - pos) ?? ' ';
     for (const mark of node.marks)
-      if (mark.type.name === 'comment') line.remarks.push({ mark, from: start, to: line.text.length });
+      if (['comment', 'link'].includes(mark.type.name))
+        line.marks.push({ mark, from: start, to: line.text.length });
   });
   return lines;
 }
@@ -32,14 +33,18 @@ function wordsAfter(edits: readonly TextEdit[], from: number, to: number): [from
   ];
 }
 
-function withRemarks(line: Node, { text, remarks }: Line): Node {
+function withMarks(line: Node, { text, marks }: Line): Node {
   const { textContent } = line;
   if (!hasRole(line, 'line') || textContent.length !== line.content.size) return line;
   const edits = textEdits(text, textContent);
-  return remarks.reduce(({ content }, { mark, ...words }) => {
+  return marks.reduce((marked, { mark, ...words }) => {
     const [from, to] = wordsAfter(edits, words.from, words.to);
-    const marked = content.cut(from, to).content.map(node => node.mark(mark.addToSet(node.marks)));
-    return line.copy(content.cut(0, from).append(Fragment.fromArray(marked)).append(content.cut(to)));
+    // Other words may lead elsewhere.
+    const isSame = textContent.slice(from, to) === text.slice(words.from, words.to);
+    if (mark.type.name === 'link' && !isSame) return marked;
+    const { content } = marked;
+    const nodes = content.cut(from, to).content.map(node => node.mark(mark.addToSet(node.marks)));
+    return line.copy(content.cut(0, from).append(Fragment.fromArray(nodes)).append(content.cut(to)));
   }, line);
 }
 
@@ -51,14 +56,15 @@ export const countLines = (nodes: readonly Node[]): number =>
   );
 
 /**
- * What others have remarked on words is about those that take their place, where the answer has a line for each. Undo
- * takes away no remark: words that stay have none but their own.
+ * The assistant reads plain text. Where its answer has a line for each of those that it replaces, words that stay keep their
+ * link, and what others have remarked on words is about those that take their place. Undo takes away no remark: words that
+ * stay have none but their own.
  */
-export function keepRemarks(answer: readonly Node[], doc: Node, from: number, to: number): readonly Node[] {
+export function keepMarks(answer: readonly Node[], doc: Node, from: number, to: number): readonly Node[] {
   const lines = linesIn(doc, from, to);
-  if (countLines(answer) !== lines.length || !lines.some(({ remarks }) => remarks.length)) return answer;
+  if (countLines(answer) !== lines.length || !lines.some(({ marks }) => marks.length)) return answer;
   const take = (node: Node): Node => {
-    if (node.isTextblock) return node.childCount ? withRemarks(node, lines.shift()!) : node;
+    if (node.isTextblock) return node.childCount ? withMarks(node, lines.shift()!) : node;
     return node.isLeaf ? node : node.copy(Fragment.fromArray(node.children.map(take)));
   };
   return answer.map(take);
