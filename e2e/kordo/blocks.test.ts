@@ -339,16 +339,18 @@ describe('lists and lines', () => {
   test('a list goes on with its numbers below what is put into it, and counts anew below text', async () => {
     const { editor, run } = await open('');
     const pasted = (value: string) => ['paste', { type: 'html', value }];
-    const cases: [place: number, command: unknown[], expected: string][] = [
+    const cases: [place: number, command: unknown[], expected: string, start?: number][] = [
       [10, ['baidumap', {}], '1. 2. 3.'],
       [10, ['inserttable'], '1. 2. 3.'],
       [10, ['callout'], '1. 2.'],
       [10, pasted('<hr>'), '1. 2.'],
       [5, pasted('<table><tr><td>cell</td></tr></table>'), '1. 2. 3. 4.'],
       [10, ['outdent'], '1. 1.'],
+      [10, ['outdent'], '3. 1.', 3],
+      [10, ['callout'], '3. 4.', 3],
     ];
-    for (const [i, [place, command, expected]] of cases.entries()) {
-      const list = '<ol><li><div>one</div></li><li><div><br/></div></li><li><div>three</div></li></ol>';
+    for (const [i, [place, command, expected, start = 1]] of cases.entries()) {
+      const list = `<ol start="${start}"><li><div>one</div></li><li><div><br/></div></li><li><div>three</div></li></ol>`;
       await editor.setup(`<vq-note>${list}<div>end</div></vq-note>`, { guid: `list${i}` });
       await run('selection', { anchor: place, head: place, focus: true });
       await run(...command);

@@ -54,15 +54,15 @@ function goOnCounting(
     const { pos: start, deletedAfter } = steps.mapResult($end.pos - parted.nodeSize);
     const above = tr.doc.nodeAt(start);
     if (deletedAfter || start >= pos || !isNumbered(above)) continue;
-    if (isPartedByBlock(doc.resolve(start), doc.resolve(pos)))
-      tr.setNodeAttribute(pos, 'start', nextNumber(above));
+    const next = isPartedByBlock(doc.resolve(start), doc.resolve(pos)) ? nextNumber(above) : null;
+    if (next !== doc.nodeAt(pos)!.attrs.start) tr.setNodeAttribute(pos, 'start', next);
   }
   return tr.docChanged ? tr : null;
 }
 
 /**
  * A picture, table, card or box that is put amid a numbered list parts it: the rest goes on with its numbers. Text ends
- * a list.
+ * a list, and what follows counts from 1.
  */
 export const listNumbersPlugin = () =>
   new Plugin({
