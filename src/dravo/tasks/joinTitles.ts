@@ -1,4 +1,4 @@
-import { commonPairs, gapsBetween } from '../../common/data/commonPairs';
+import { commonPairs, gapsBetween, sharedEnds } from '../../common/data/commonPairs';
 
 /** What somebody has deleted of a text, and what they have written before each of its letters. */
 function changesIn(base: string[], now: string[]) {
@@ -11,10 +11,22 @@ function changesIn(base: string[], now: string[]) {
   return { written, deleted, cost: written.join('').length + 2 * deleted.size };
 }
 
+/** Fewer letters may be in both by chance. */
+const leastHeard = 3;
+
 /** Both hold, each once: what one has heard of the other is in both. */
 function both(one: string, other: string): string {
-  if (one.includes(other)) return one;
-  return other.includes(one) ? other : [one, other].sort().join('');
+  const [long, short] = one.length < other.length ? [other, one] : [one, other];
+  if (long.startsWith(short) || long.endsWith(short) || (short.length >= leastHeard && long.includes(short)))
+    return long;
+  const letters = Array.from(one);
+  const [start] = sharedEnds(letters, Array.from(other));
+  const same = letters.slice(0, start).join('');
+  const [first, second] = [one, other].map(text => text.slice(same.length)).sort();
+  // The first may end with what the second began with a moment ago.
+  let heard = Math.min(first.length, second.length);
+  while (!first.endsWith(second.slice(0, heard))) heard--;
+  return same + first + second.slice(heard);
 }
 
 /**

@@ -10,7 +10,7 @@ const pause = 3000;
 /** Nobody sees a change and takes it back in less. */
 const reaction = 1000;
 /** So often what others write in a title is joined with what was written here, until somebody writes on here. */
-const mostJoins = 20;
+const mostJoins = 8;
 
 const fields = ['title', 'checked', 'dueDate', 'assigneeId', 'assigneeName'] as const;
 
