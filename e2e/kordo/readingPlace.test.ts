@@ -2,6 +2,7 @@
 import type { Page } from 'playwright';
 import { afterAll, describe, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
+import { codeBlock } from './kordoBlocks.ts';
 import { media, resources } from './kordoMedia.ts';
 import { sharedRooms } from './sharedRooms.ts';
 
@@ -330,6 +331,31 @@ test('a note that the host opens right after another one begins at its top', asy
     expect(await page.evaluate('scrollY')).toBe(place);
   }
   await page.close();
+});
+
+test('the line that one reads stays when the note may be written in, and when it may no longer', async () => {
+  const { page } = await open('win', 90);
+  await scrollTo(page, 'line60.', 200);
+  for (const active of [false, true]) {
+    await page.evaluate(value => (window as any).VQ.execCommand('active', value), active);
+    await atRest(page);
+    expect(Math.abs((await topOf(page, 'line60.')) - 200)).toBeLessThan(2);
+  }
+  await page.close();
+});
+
+test('who taps into code that is read writes there once the app lets them', async () => {
+  const editor = await EditorPage.open(browser, 'android', phone);
+  await editor.initialize();
+  await editor.setup(`<vq-note>${codeBlock('some code')}${table}</vq-note>`, { editable: false });
+  await editor.page.locator('.cm-line').first().tap();
+  await editor.call('execCommand', 'active', true);
+  await editor.call('execCommand', 'setRangeInCurrMouse');
+  await editor.call('execCommand', 'focus');
+  await editor.page.locator('.cm-content:focus').waitFor();
+  await editor.page.keyboard.type('!');
+  await expect.poll(() => editor.content()).toContain('some code!');
+  await editor.page.close();
 });
 
 describe('in a shared note', () => {

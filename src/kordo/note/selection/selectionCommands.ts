@@ -8,7 +8,7 @@ import {
   type Transaction,
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { codeBlockAround, isInCodeBlckTool } from '../../base/blocks/codeBlocks';
+import { codeBlockAround, codeBlockFor, isInCodeBlckTool } from '../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { eventBus } from '../../base/config/eventBus';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -107,6 +107,11 @@ export const caretLocationCommand: CommandModule<{ x?: number | string; y?: numb
   },
 };
 
+function elementAtMouse(): Element | null {
+  const { clientX, clientY } = contextMenuTracker.getPos();
+  return document.elementFromPoint(clientX ?? -1, clientY ?? -1);
+}
+
 /** The place for a caret at the pointer; from a table row or cell it moves into the text beside it. */
 function positionAtMouse({ doc }: EditorState, view: EditorView): number | undefined {
   const { clientX, clientY } = contextMenuTracker.getPos();
@@ -129,6 +134,9 @@ export const setRangeInMouseCommand: CommandModule = {
   execCommand({ state, dispatch, view }) {
     const pos = positionAtMouse(state, view);
     if (pos === undefined) return false;
+    // The press has put the caret into code itself, where no place of the note is known.
+    const code = codeBlockFor(state.selection.$head, false);
+    if (code && (view.nodeDOM(code.pos) as Element | null)?.contains(elementAtMouse())) return true;
     if (dispatch) view.dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(pos))));
     return true;
   },

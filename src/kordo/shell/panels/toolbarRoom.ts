@@ -29,6 +29,9 @@ export function keepRoomForToolbar(): void {
     state => [hasTopToolbar(state)],
     ({ currValue: [isShown] }) => {
       keepRoomAtTop(isShown ? toolbarHeight : 0);
+      // Who reads further down goes on in the same place.
+      if (window.scrollY)
+        window.scrollBy({ top: isShown ? toolbarHeight : -toolbarHeight, behavior: 'instant' });
       keepRoomInParent(isShown);
     },
   );
