@@ -6,7 +6,11 @@ import { setLocale, setNoteTitle } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { block, openNote, p } from '../../base/testing/noteView';
 import type { AIWriteRecord } from '../gateway/writeRecords';
-import * as helpers from './aiContext';
+import * as context from './aiContext';
+import * as popoverLook from './popoverLook';
+import * as recordChain from './recordChain';
+
+const helpers = { ...context, ...popoverLook, ...recordChain };
 
 beforeEach(() => editorConfig.init({ rte: {}, env: { client: 'mac' } } as any));
 afterEach(() => {

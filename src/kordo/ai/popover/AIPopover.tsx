@@ -29,8 +29,9 @@ import {
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { chainText, getPopoverGeometry, getRecordChain } from '../context/aiContext';
+import { getPopoverGeometry } from '../context/popoverLook';
 import { AIPopoverStatus } from '../context/popoverStates';
+import { chainText, getRecordChain } from '../context/recordChain';
 import '../gateway/viewAIHelper';
 import { type AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { renderAIResultHtml } from '../answer/renderAIResultHtml';

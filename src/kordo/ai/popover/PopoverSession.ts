@@ -20,14 +20,13 @@ import { renderAIResultHtml } from '../answer/renderAIResultHtml';
 import {
   contextLimit,
   cutContextFromEnd,
-  examplePromptOf,
   getContextBefore,
-  getRecordChain,
   getSelectionText,
   getTextBeforeWithTitle,
-  mergeRecordChain,
 } from '../context/aiContext';
+import { examplePromptOf } from '../context/popoverLook';
 import { AIPopoverMode, AIPopoverStatus } from '../context/popoverStates';
+import { getRecordChain, mergeRecordChain } from '../context/recordChain';
 import { aiConfig, scenarioOf } from '../context/scenarios';
 import type { AIWriter } from '../gateway/AIWriter';
 import type { AIRequestMeta, AIWriteRecord, AIWriteRequest } from '../gateway/writeRecords';

@@ -11,7 +11,7 @@ import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { examplePromptOf, getInputPlaceholder } from '../context/aiContext';
+import { examplePromptOf, getInputPlaceholder } from '../context/popoverLook';
 import { AIPopoverStatus } from '../context/popoverStates';
 import { nameIn, scenarioOf } from '../context/scenarios';
 import { aiIcons } from './aiIcons';
