@@ -82,10 +82,10 @@ export const isNoteSection = tagTest('vq-note', 'li', 'td', 'th', 'blockquote');
 export const isInvalidParent = (node: Node | null | undefined): boolean =>
   !isElementNode(node) || isVqnote(node);
 
-/** Carries formatting and nothing else. */
 /** The newer editor keeps its cards in links. */
 export const newerCard = ':is(a[hreflang^="{"], a[style*="--vq-type"])';
 
+/** Carries formatting and nothing else. */
 export const isInlineStyleNode = tagTest(
   ...'span font b strong i em u ins s strike del sub sup big small tt'.split(' '),
 );
