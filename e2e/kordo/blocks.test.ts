@@ -356,6 +356,11 @@ describe('lists and lines', () => {
       await run(...command);
       expect((await prefixes(editor)).join(' '), JSON.stringify(command)).toBe(expected);
     }
+    const items = ['one', 'two', 'three'].map(item => `<li><div>${item}</div></li>`).join('');
+    await editor.setup(`<vq-note><ol><li><div>above</div></li><ol>${items}</ol></ol></vq-note>`);
+    await run('selection', { anchor: 20, head: 20, focus: true });
+    await run('outdent');
+    expect((await prefixes(editor)).join(' '), 'an item led out of a nested list').toBe('1. a. 2. a.');
   });
 
   test('a new to-do line keeps indent and alignment', async () => {
