@@ -662,16 +662,20 @@ test('a thread that was resolved by a slip can be read and opened again', async 
   await page.getByRole('button', { name: 'Resolve', exact: true }).waitFor();
 });
 
-test('a press on the words that a comment quotes leads back to them, wherever one has scrolled', async () => {
+test('a press on the words that a comment quotes leads back to them, wherever one has scrolled, also amid an answer', async () => {
   const { pages } = await share(`${'<p>a line</p>'.repeat(100)}<p>one word here</p>`, 'web');
   const [{ page }] = pages;
   await comment(pages[0], 'word', 'Why?');
   const quote = page.getByRole('complementary', { name: 'Comments' }).getByRole('button', { name: 'word' });
-  for (let time = 0; time < 2; time++) {
+  const reply = page.getByPlaceholder('Reply…');
+  for (const text of ['', 'half ', 'an answer']) {
+    if (text === 'half ') await reply.click();
+    await page.keyboard.type(text);
     await quote.click();
     await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(1000);
     await page.evaluate(() => scrollTo(0, 0));
   }
+  expect(await reply.inputValue()).toBe('half an answer');
 });
 
 test('who answers a thread that somebody else has resolved meanwhile writes on in the text', async () => {

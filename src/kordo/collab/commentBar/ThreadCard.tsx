@@ -196,7 +196,7 @@ export function ThreadCard({ thread, isActive, isResolved }: ThreadCardProps) {
     // The way back to the words, wherever one has scrolled.
     const isLink = target instanceof Element && target.matches(`.${classes.quote}`);
     // Who selects words beyond the field's edge is still in it, and the note stays where it is.
-    if ((isActive && !isLink) || (isWriting && target !== field)) return;
+    if (!isLink && (isActive || (isWriting && target !== field))) return;
     run('scrollToThreadBlock', { threadId: guid, notifyClient: true });
     // The note has taken the focus from the words that the user goes on with.
     if (isWriting) field.focus();
@@ -205,7 +205,8 @@ export function ThreadCard({ thread, isActive, isResolved }: ThreadCardProps) {
     // biome-ignore lint/a11y/useKeyWithClickEvents: the quote inside is the button for it
     <li className={classes.thread} aria-current={isActive || undefined} onClick={open}>
       <div className={classes.head}>
-        <button type="button" className={classes.quote}>
+        {/* Who looks the words up amid an answer goes on with that. */}
+        <button type="button" className={classes.quote} onMouseDown={event => event.preventDefault()}>
           {quoteLabel(thread.quoteType, thread.quote)}
         </button>
         {isEditable && (
