@@ -177,6 +177,29 @@ function belowCells(selection: Selection): number | undefined {
   return table ? table.pos + table.node.nodeSize : undefined;
 }
 
+interface Line extends Range {
+  words: Fragment;
+}
+
+/** Items, headings, quotes and cells that an answer has rewritten line by line stay what they are. */
+function rewrittenLines(answer: readonly Node[], { $from, from, to }: Selection): Line[] | undefined {
+  const { doc } = $from;
+  const news = answer.filter(({ childCount }) => childCount);
+  const lines: Line[] = [];
+  let isOther = false;
+  let isText = answer.every(({ type }) => type.name === 'p');
+  doc.nodesBetween(from, to, (node, pos, parent) => {
+    if (node.type.name === 'smarttable' || (node.isTextblock && !isLine(node))) isText = false;
+    if (!isText || !isLine(node)) return isText;
+    const [start, end] = [Math.max(from, pos + 1), Math.min(to, pos + 1 + node.content.size)];
+    if (start >= end || !doc.textBetween(start, end, '', ' ').trim()) return false;
+    lines.push({ start, end, words: news[lines.length]?.content ?? Fragment.empty });
+    isOther ||= parent !== doc || node.type.name !== 'p';
+    return false;
+  });
+  return isText && isOther && lines.length > 1 && lines.length === news.length ? lines : undefined;
+}
+
 /** The lines at both ends go on in those that are selected, and so do the items of a list in one of its kind. */
 function opened(nodes: readonly Node[], selection: Selection): Slice {
   const { $from, $to } = selection;
@@ -421,6 +444,11 @@ export class AIBlockManager extends AIGatewayClient {
       return;
     }
     const nodes = keepMarks(answer, all.$to.doc, all.from, all.to);
+    const lines = rewrittenLines(nodes, all);
+    if (lines) {
+      this.rewrite(lines);
+      return;
+    }
     const areLists = nodes.every(node => isList(node));
     const whole = wholeBlocks(all);
     const isInner = areLists && !!whole && isInnerList(all.$to.doc, whole);
@@ -455,6 +483,23 @@ export class AIBlockManager extends AIGatewayClient {
     // A line that was parted goes on below a list, a table or a rule.
     const isBelow = !slice.openEnd && $last.parent.isTextblock && !$last.parentOffset;
     selectAnswer(tr, start, isBelow ? $last.before() : last);
+    this.putIn(asUndoStep(tr));
+  }
+
+  private rewrite(lines: readonly Line[]): void {
+    const now = selectedText(this.view.state);
+    const added = addedText(this.asked ?? now, now);
+    giveSelectionBack();
+    const { tr, doc } = this.view.state;
+    for (const { start, end, words } of [...lines].reverse()) {
+      const unread = unreadIn(doc, TextSelection.create(doc, start, end));
+      tr.replaceWith(start, end, words);
+      keepUnread(tr, start + words.size, unread);
+    }
+    const [start, end] = [lines[0].start, tr.mapping.map(lines.at(-1)!.end)];
+    // Nobody has seen what others wrote there while the answer came: it stays, behind that.
+    if (added) tr.insertText(` ${added}`, end);
+    selectAnswer(tr, start, end);
     this.putIn(asUndoStep(tr));
   }
 

@@ -519,10 +519,23 @@ test.each([
   ['an inner item', inner('|one|', 'b'), '---', 'ul(li(p(a))) hr ul(ul(li(p(b))) li(p(c)))'],
   ['a heading and lines', [block('h', '|a'), p('one'), p('two|'), p('b')], 'x', 'p(|x|) p(b)'],
   ['a heading and a half line', [block('h', '|a'), p('on|e')], 'x', 'p(|x|e)'],
-  ['a heading and a line', [block('h', '|a'), p(), p('one|')], 'x\n\ny', 'h(|x) p(y|)'],
+  ['a heading and a line', [block('h', '|a'), p(), p('one|')], 'x\n\ny', 'h(|x) p() p(y|)'],
   ['a heading and items', [block('h', '|a'), list('one', 'two|')], 'x\n\n- y', 'p(|x) ul(li(p(y|)))'],
   ['a heading and an item', [block('h', '|a'), list('one|', 'b')], 'x', 'p(|x|) ul(li(p(b)))'],
   ['an item down to the next one', [list('|one', '|b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
+  ['items', [list('|one', 'two|', 'b')], 'x\ny', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
+  [
+    'a heading and items',
+    [block('h', '|a'), p(), list('one', 'two|')],
+    'x\ny\nz',
+    'h(|x) p() ul(li(p(y)) li(p(z|)))',
+  ],
+  [
+    'cells',
+    [p('|a'), block('table', block('tr', cell('b'), cell('c'))), p('d|')],
+    'w\nx\ny\nz',
+    'p(|w) table(tr(td(p(x)) td(p(y)))) p(z|)',
+  ],
 ] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
   open(...blocks);
   writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));
