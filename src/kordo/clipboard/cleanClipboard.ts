@@ -38,12 +38,22 @@ function removeChoices(root: ParentNode): void {
   for (const choices of root.querySelectorAll('select, datalist')) choices.remove();
 }
 
+/** What a formula was typeset from, if its letters don't stand in one line: "x²" would read "x2", and a fraction "ba". */
+const sourceOf = (formula: Element): string | null | undefined =>
+  formula.querySelector('msup, msubsup, mfrac, msqrt, mroot, munder, munderover, mtable') &&
+  formula.querySelector('annotation[encoding="application/x-tex"]')?.textContent;
+
 /** Formulas and drawings of other programs arrive as the text that they show. */
 function keepDrawnText(root: ParentNode): void {
   for (const drawn of root.querySelectorAll('math, svg')) {
+    const isFormula = drawn.localName === 'math';
+    const source = isFormula && sourceOf(drawn);
+    if (source) {
+      (drawn.closest('.katex') ?? drawn).replaceWith(source);
+      continue;
+    }
     // A typesetter writes a formula twice: for the eye, and for screen readers.
     if (drawn.closest('.katex-mathml')) continue;
-    const isFormula = drawn.localName === 'math';
     const pieces = drawn.querySelectorAll(isFormula ? 'mi, mn, mo, ms, mtext' : 'text');
     drawn.replaceWith(Array.from(pieces, piece => piece.textContent).join(isFormula ? '' : ' '));
   }

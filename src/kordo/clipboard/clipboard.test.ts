@@ -1,4 +1,5 @@
 import fc from 'fast-check';
+import katex from 'katex';
 import { closeHistory, history, undo } from 'prosemirror-history';
 import { AllSelection, EditorState, NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
@@ -109,6 +110,11 @@ test.each([
     'formulas and drawings leave their text',
     '<p>a <math><mi>x</mi><mo>=</mo><mn>1</mn><annotation>x=1</annotation></math> <svg><title>icon</title><text>b</text></svg></p>',
     'doc(p("a x=1 b"))',
+  ],
+  [
+    'formulas that don’t stand in one line leave their source',
+    `<p>so ${katex.renderToString('\\frac{a}{b}')} or ${katex.renderToString('\\alpha=1')}</p>`,
+    'doc(p("so \\\\frac{a}{b} or α=1"))',
   ],
   [
     'the older editor’s tasks are a check list',
