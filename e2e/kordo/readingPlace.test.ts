@@ -335,11 +335,18 @@ test('a note that the host opens right after another one begins at its top', asy
 
 test('the line that one reads stays when the note may be written in, and when it may no longer', async () => {
   const { page } = await open('win', 90);
-  await scrollTo(page, 'line60.', 200);
-  for (const active of [false, true]) {
-    await page.evaluate(value => (window as any).VQ.execCommand('active', value), active);
-    await atRest(page);
-    expect(Math.abs((await topOf(page, 'line60.')) - 200)).toBeLessThan(2);
+  // The second is the note's end.
+  for (const [line, place] of [
+    ['line60.', 200],
+    ['line89.', 0],
+  ] as const) {
+    await scrollTo(page, line, place);
+    const top = await topOf(page, line);
+    for (const active of [false, true]) {
+      await page.evaluate(value => (window as any).VQ.execCommand('active', value), active);
+      await atRest(page);
+      expect(Math.abs((await topOf(page, line)) - top)).toBeLessThan(2);
+    }
   }
   await page.close();
 });

@@ -28,10 +28,12 @@ export function keepRoomForToolbar(): void {
   watchLayout(
     state => [hasTopToolbar(state)],
     ({ currValue: [isShown] }) => {
+      // At its end a page that gets shorter scrolls by itself.
+      const { scrollY } = window;
       keepRoomAtTop(isShown ? toolbarHeight : 0);
       // Who reads further down goes on in the same place.
-      if (window.scrollY)
-        window.scrollBy({ top: isShown ? toolbarHeight : -toolbarHeight, behavior: 'instant' });
+      if (scrollY)
+        window.scrollTo({ top: scrollY + (isShown ? toolbarHeight : -toolbarHeight), behavior: 'instant' });
       keepRoomInParent(isShown);
     },
   );
