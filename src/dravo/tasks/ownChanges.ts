@@ -20,6 +20,12 @@ function differences(one: TaskRecord, other: TaskRecord) {
   return fields.filter(field => valueIn(one, field) !== valueIn(other, field));
 }
 
+/** The host may store each gap in a title as one blank. Such an answer has the title as it was written here. */
+function withOwnGaps(answer: TaskRecord, own: TaskRecord): TaskRecord {
+  const [told, written] = [answer, own].map(({ title }) => title.replace(/\s+/g, ' '));
+  return told === written ? { ...answer, title: own.title } : answer;
+}
+
 /** To be called before the page has the new record. */
 export function rememberChange({ data, ownChanges }: TasksState, record: TaskRecord): void {
   const now = performance.now();
@@ -36,15 +42,16 @@ export function rememberChange({ data, ownChanges }: TasksState, record: TaskRec
  * writes on. So what is older here than what the page shows stays as it is shown, and the host is told of it if
  * the rest is another person's.
  */
-export function withOwnChanges(editor: Editor, answer: TaskRecord): TaskRecord {
+export function withOwnChanges(editor: Editor, told: TaskRecord): TaskRecord {
   const { tasks } = editor.context;
   const { data, absent, ownChanges } = tasks;
-  const { id } = answer;
+  const { id } = told;
   // What has left the note comes back by an undo as it was last.
   const [known, shown] = [ownChanges.get(id), data[id] ?? absent.get(id)];
   const now = performance.now();
   known?.dropQuestion?.();
-  if (!known || !shown || now - known.at > patience) return answer;
+  if (!known || !shown || now - known.at > patience) return told;
+  const answer = withOwnGaps(told, shown);
   const tell = (record: TaskRecord) => {
     Object.assign(known, { toldAt: now, storedAt: undefined });
     if (data[id]) notifyHost(editor, 'update', [record]);
@@ -52,7 +59,7 @@ export function withOwnChanges(editor: Editor, answer: TaskRecord): TaskRecord {
   };
   const changed = differences(answer, shown);
   const older = changed.filter(field =>
-    known.records.some(record => !differences(record, answer).includes(field)),
+    known.records.some(record => !differences(record, withOwnGaps(answer, record)).includes(field)),
   );
   if (!changed.length) {
     known.storedAt ??= now;

@@ -383,6 +383,19 @@ test('what is changed in a task outlives late answers, and what others hand over
   await expect.poll(shown).toEqual(['abcd', true]);
 });
 
+test('a host that stores each gap in a title as one blank changes nothing that one writes there', async () => {
+  await startWithTasks('a', { a: { title: 'milk' } });
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('{End}  and');
+  await userEvent.keyboard(' eggs');
+  heard();
+  for (const title of ['milk an', 'milk and', 'milk and eg', 'milk and eggs'])
+    editor.execCommand('task', { action: 'update', data: [record('a', { title })] });
+  await settle();
+  expect(titles()[0].value).toBe('milk  and eggs');
+  expect(heard()).toEqual([]);
+});
+
 test('what two people write in one title at the same moment is all there, and each goes on where they were', async () => {
   await startWithTasks('a', { a: { title: 'milk' } });
   /** Now, however long the keys took on a busy machine. */
