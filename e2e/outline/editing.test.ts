@@ -357,16 +357,17 @@ test('on a phone a tap into a text that was just made bold puts the caret there'
 
 test('the pointer selects the nodes between its press and its place, and a key removes them', async () => {
   const outline = await OutlinePage.load(browser);
-  for (const [way, steps, key, left] of [
+  for (const [way, steps, key, left, ...before] of [
     ['a c', 20, 'Backspace', 'Root(d e)'],
     ['a d', 1, 'Backspace', 'Root(e)'],
     ['b e c', 1, 'Delete', 'Root(a d e)'],
     ['c e b', 20, 'Backspace', 'Root(a d e)'],
     ['c 1', 20, 'Backspace', 'Root(d e)'],
+    ['b c', 1, 'Delete', 'Root(a d e)', 'Control+a', 'Control+a'],
   ] as const) {
     await outline.setup(root(...[...'abcde'].map(id => node(id))));
     const [pressed, ...others] = way.split(' ');
-    await outline.write(pressed);
+    await outline.write(pressed, ...before);
     await outline.page.mouse.down();
     for (const id of others) {
       const { x, y, height } = (await outline.row(id, '.outline__text').boundingBox())!;

@@ -3,6 +3,7 @@ import { NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
 import { nodeElementOf, treeContainer } from '../nodeElements';
 import {
   addToSelectedGroup,
+  cancelAllSelectedNodes,
   cancelEditNode,
   removeFromSelectedGroup,
   reverseSelectedGroup,
@@ -64,6 +65,7 @@ export class NodeSelecting {
 
 /** A selected node stands for all below it. The central topic is never among them. */
 function select(rows: Element[]): void {
+  if (getState().isAllNodesSelected) dispatch(cancelAllSelectedNodes());
   const { editNodeId, data, selectedGroup } = getState();
   if (editNodeId && rows.length > 0) {
     dispatch(cancelEditNode());
