@@ -578,10 +578,12 @@ test.each([
   expect(shown()).toBe(`root(a(a1 a2 a3) b[b1 b2] c(${value}))`);
 });
 
-test('the words of pasted lines stay apart', async () => {
+test('pasted lines stay lines', async () => {
   await open();
   run(['navigateto', 'c'], ['paste', { type: 'html', value: '<p>one</p><p>two<br>three</p>' }]);
   expect(shown()).toContain('c(one two three)');
+  const [{ html }] = (core!.getData() as MindMapRoot).children![2].children!;
+  expect(html).toBe('<p>one</p><p>two</p><p>three</p>');
 });
 
 test('a pasted root keeps the branches of its folded side', async () => {

@@ -27,11 +27,16 @@ import { checkClickedNodeVisible } from './viewport';
 interface Addition {
   type: typeof TYPE.ADD_CHILD_NODE | typeof TYPE.ADD_SIBLING_NODE;
   openEdit?: boolean;
-  name?: string;
+  /** Each of its lines stays one. */
+  text?: string;
 }
 
-const newRecord = (parent: string, name = i18n.getString('Node.newNode')): MindMapNode => ({
-  ...textRecord(name),
+const newRecord = (parent: string, text = i18n.getString('Node.newNode')): MindMapNode => ({
+  name: text.replaceAll('\n', ' '),
+  html: text
+    .split('\n')
+    .map(line => textRecord(line).html)
+    .join(''),
   id: newNodeId(),
   parent,
   isFolded: false,
@@ -115,14 +120,14 @@ export class NodeChanges {
     this.afterLastWord(() => this.addNode(addition));
   }
 
-  private addNode({ type, openEdit = true, name }: Addition): void {
+  private addNode({ type, openEdit = true, text }: Addition): void {
     const { layout } = this;
     const isSibling = type === TYPE.ADD_SIBLING_NODE;
     const source = layout.singleNode;
     const parentId = (isSibling ? source?.parent : source)?.data.id;
     if (!source || parentId === undefined || !this.endWriting()) return;
     const label = layout.nodeAmount + 1;
-    const data = newRecord(parentId, name);
+    const data = newRecord(parentId, text);
     this.record(type, { data }, () => {
       const sourceId = isSibling ? source.data.id : undefined;
       layout.handler.handleNodeAdd({ parentId, sourceId, openEdit, data });

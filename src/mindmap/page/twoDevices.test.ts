@@ -218,7 +218,7 @@ class Device {
       write: () => changes.handleNodeValueUpdate(text(name + word), id),
       add() {
         map.layout!.clickedNode = map.layout!.getNode(id);
-        changes.handleNodeAdd({ type: 'add_sibling_node', openEdit: false, name: word });
+        changes.handleNodeAdd({ type: 'add_sibling_node', openEdit: false, text: word });
       },
       split: () => changes.handleParentNodeAdd(id),
       join: () => changes.handleCurrentNodeDelete(id),

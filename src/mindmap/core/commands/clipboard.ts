@@ -159,13 +159,13 @@ const wordsIn = (pasted: Pasted): string =>
 function pasteIntoTree(layout: TreeLayout, pasted: Pasted): boolean {
   if (pasteNode(layout, recordsIn(pasted))) return true;
   const { html, plain, plaintext } = pasted;
-  const name = (plaintext || plain || textOfMarkup(readText(html)))
+  const text = (plaintext || plain || textOfMarkup(readText(html)))
     .replaceAll(COPY_PLACEHOLDER, '')
     .replace(/<\/?p>/g, '')
     .trim()
-    .replace(/\s*\n\s*/g, ' ');
-  if (name) layout.changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_CHILD_NODE, openEdit: false, name });
-  return name !== '';
+    .replace(/\s*\n\s*/g, '\n');
+  if (text) layout.changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_CHILD_NODE, openEdit: false, text });
+  return text !== '';
 }
 
 function pasteIntoText(editor: RichTextEditor, life: NoteLife, pasted: Pasted): void {
