@@ -29,6 +29,8 @@ test('an own template is renamed and shared, and outlives its note with its pict
   await tab.getByRole('button', { name: 'Save as template' }).click();
   await dialog.getByRole('button', { name: 'Save' }).click();
   await expect.poll(() => tab.locator('.bridge').innerText()).toContain('success_template_converted');
+  // The template is there: nothing is left to cancel.
+  await expect.poll(() => dialog.getByRole('button').allInnerTexts()).toEqual(['Close', 'Undo']);
   await app.notes.remove(guid);
 
   await tab.getByRole('combobox', { name: 'Program' }).selectOption('templates');

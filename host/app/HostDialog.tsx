@@ -36,6 +36,8 @@ export function useDialog(): [dialog: ReactNode, ask: Ask] {
 
 /** The dialogs that the native app draws for the page: an alert, a menu, a form, a message with an action. */
 function HostDialog({ kind, request, answer }: Omit<OpenDialog, 'key'>) {
+  // It tells what happens: there is nothing to cancel, and without an action nothing to agree to.
+  const isMessage = kind === 'showActionNotification';
   const dialog = useRef<HTMLDialogElement>(null);
   useEffect(() => dialog.current?.showModal(), []);
   const confirm = (event: React.FormEvent<HTMLFormElement>) => {
@@ -43,7 +45,7 @@ function HostDialog({ kind, request, answer }: Omit<OpenDialog, 'key'>) {
     const fields = Object.fromEntries(new FormData(event.currentTarget));
     const values = Object.fromEntries(Object.entries(fields).map(([id, value]) => [id, { value }]));
     if (kind === 'showFormDialog') answer({ result: 'submitted', values });
-    else answer({ result: kind === 'showActionNotification' ? 'action' : 'confirmed' });
+    else answer({ result: isMessage ? 'action' : 'confirmed' });
   };
   const options = request.options ?? [];
   return (
@@ -68,9 +70,9 @@ function HostDialog({ kind, request, answer }: Omit<OpenDialog, 'key'>) {
         ))}
         <footer>
           <button type="button" onClick={() => answer({ result: 'cancelled' })}>
-            {request.cancelText ?? 'Cancel'}
+            {request.cancelText ?? (isMessage ? 'Close' : 'Cancel')}
           </button>
-          {options.length === 0 && (
+          {options.length === 0 && (!isMessage || request.actionText) && (
             <button type="submit" className="primary">
               {request.submitText ?? request.confirmText ?? request.actionText ?? 'OK'}
             </button>
