@@ -50,29 +50,48 @@ test.each(['android', 'web'])(
   },
 );
 
-test.each(['the connection is back', 'it is stored'])(
-  'a picture that couldn’t be fetched comes when %s',
-  async when => {
-    const editor = await openClient(browser, 'win');
-    const { page } = editor;
-    const url = 'http://pictures.example/a.svg';
-    let isThere = false;
-    await page.route(url, route => {
-      const body = decodeURIComponent(drawing.replace(/^.*?,/, ''));
-      return isThere ? route.fulfill({ contentType: 'image/svg+xml', body }) : route.abort();
-    });
-    await showNote(editor, '');
-    const picture = { hash: 'a'.repeat(32), mime: 'image/svg+xml', url };
-    await editor.call('execCommand', 'resources', { ...picture, action: 'insert' });
-    await page.locator('.vq-media-image__broken').waitFor();
-    isThere = true;
-    if (when === 'it is stored') {
-      const news = { ...picture, action: 'update', uploadstate: 'uploaded' };
-      await editor.call('execCommand', 'resources', news);
-    } else for (const isOffline of [true, false]) await page.context().setOffline(isOffline);
-    await page.locator('.vq-media-image img').waitFor();
+const fetched = {
+  picture: {
+    mime: 'image/svg+xml',
+    body: decodeURIComponent(drawing.replace(/^.*?,/, '')),
+    failed: '.vq-media-image__broken',
+    shown: '.vq-media-image img',
   },
-);
+  recording: {
+    mime: 'audio/wav',
+    body: Buffer.from(resources.audio.url.replace(/^.*?,/, ''), 'base64'),
+    failed: '.audio-error',
+    shown: '.audio-times :text("0:01:00")',
+  },
+  text: { mime: 'text/plain', body: 'words', failed: '.file-text.failed', shown: '.file-text.done' },
+};
+test.each([
+  ['picture', 'the connection is back'],
+  ['picture', 'it is stored'],
+  ['recording', 'the connection is back'],
+  ['recording', 'it is stored'],
+  ['text', 'the connection is back'],
+] as const)('a %s that couldn’t be fetched comes when %s', async (kind, when) => {
+  const editor = await openClient(browser, 'win');
+  const { page } = editor;
+  const { mime, body, failed, shown } = fetched[kind];
+  const url = 'http://files.example/a';
+  const headers = { 'access-control-allow-origin': 'null', 'access-control-allow-credentials': 'true' };
+  let isThere = false;
+  await page.route(url, route =>
+    isThere ? route.fulfill({ contentType: mime, body, headers }) : route.abort(),
+  );
+  await showNote(editor, '');
+  const file = { hash: 'a'.repeat(32), mime, url, viewAsAttachment: false };
+  await editor.call('execCommand', 'resources', { ...file, action: 'insert' });
+  await page.locator(failed).waitFor();
+  isThere = true;
+  if (when === 'it is stored') {
+    const news = { ...file, action: 'update', uploadstate: 'uploaded' };
+    await editor.call('execCommand', 'resources', news);
+  } else for (const isOffline of [true, false]) await page.context().setOffline(isOffline);
+  await page.locator(shown).waitFor();
+});
 
 test.each(['Enter', 'a press elsewhere', 'a save', 'the end of the note'])(
   "a picture's address stays while it is written, and is in the note after %s",

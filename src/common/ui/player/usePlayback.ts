@@ -14,6 +14,14 @@ const stateOf = (audio: HTMLAudioElement | null) => ({
   error: audio?.error ?? null,
 });
 
+/** What the connection has failed to bring may come now. */
+export function loadAgain(player: HTMLMediaElement | null): void {
+  if (!player?.error) return;
+  const { currentTime } = player;
+  player.load();
+  player.currentTime = currentTime;
+}
+
 export type Playback = ReturnType<typeof usePlayback>;
 
 /** Follows an audio element, and drives it. */
@@ -34,12 +42,7 @@ export function usePlayback(audio: HTMLAudioElement | null) {
   const controls = useMemo(
     () => ({
       play() {
-        // What the connection has failed to bring may come now.
-        if (audio?.error) {
-          const { currentTime } = audio;
-          audio.load();
-          audio.currentTime = currentTime;
-        }
+        loadAgain(audio);
         audio?.play().catch((error: Error) => getLogger('media').error('播放出错:', error.name));
       },
       pause: () => audio?.pause(),

@@ -1,11 +1,12 @@
 import type { Node } from 'prosemirror-model';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { getLogger } from '../../../common/log/loggers';
-import { usePlayback } from '../../../common/ui/player/usePlayback';
+import { loadAgain, usePlayback } from '../../../common/ui/player/usePlayback';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { holdsItsData, usePlayableAddress } from '../resources/usePlayableAddress';
+import { useTryAgain } from '../resources/useTryAgain';
 import { makeLocalAudioWave, requestAudioDuration, requestAudioWaveData } from './audioDataRequests';
 
 /** After this long, Play is offered on clients that load nothing of a recording before it plays. */
@@ -48,9 +49,11 @@ function useAudioElement(address: string | undefined): HTMLAudioElement | null {
 export type Recording = ReturnType<typeof useRecording>;
 
 /** Plays an audio node, and asks the host for its bars and, where needed, its length. */
-export function useRecording({ attrs: { hash, url, src, reference } }: Node) {
+export function useRecording({ attrs: { hash, url, src, reference, uploadstate } }: Node) {
   const source: string = src || url || '';
-  const playback = usePlayback(useAudioElement(usePlayableAddress(source)));
+  const audio = useAudioElement(usePlayableAddress(source));
+  const playback = usePlayback(audio);
+  useTryAgain(uploadstate, () => loadAgain(audio));
   const waveData = useStoreValue(({ audio }) => audio.waveMap[hash]?.data);
   const hostDuration = useStoreValue(({ audio }) => (hostKnowsDuration() && audio.durationMap[hash]) || 0);
   const [hasWaited, setWaited] = useState(false);

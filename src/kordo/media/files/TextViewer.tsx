@@ -1,7 +1,8 @@
 import type { Node } from 'prosemirror-model';
-import { type SyntheticEvent, useEffect, useState } from 'react';
+import { type SyntheticEvent, useEffect, useReducer, useState } from 'react';
 import { getLogger } from '../../../common/log/loggers';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { useTryAgain } from '../resources/useTryAgain';
 
 type Status = 'downloading' | 'done' | 'failed';
 
@@ -26,11 +27,14 @@ function selectWords(event: SyntheticEvent<HTMLElement>): void {
 
 /** An attached text, shown as it is: never as markup. */
 export function TextViewer({ client, node }: { client: string; node: Node }) {
-  const { url } = node.attrs;
+  const { url, uploadstate } = node.attrs;
   const [{ text, status }, setContent] = useState<{ text: string; status: Status }>({
     text: '',
     status: 'downloading',
   });
+  const [attempt, tryAgain] = useReducer((count: number) => count + 1, 0);
+  useTryAgain(uploadstate, () => status === 'failed' && tryAgain());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks anew.
   useEffect(() => {
     const request = new AbortController();
     setContent({ text: '', status: 'downloading' });
@@ -47,7 +51,7 @@ export function TextViewer({ client, node }: { client: string; node: Node }) {
         setContent({ text: '', status: 'failed' });
       });
     return () => request.abort();
-  }, [url, client]);
+  }, [url, client, attempt]);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: takes the focus so that its text can be selected and copied.
     <div

@@ -1,6 +1,7 @@
 import { type SyntheticEvent, useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
+import { loadAgain } from '../../../common/ui/player/usePlayback';
 import { platform } from '../../base/config/platform';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
@@ -16,6 +17,7 @@ import { menuItem, playerMenuItems } from '../resources/resourceMenuItems';
 import { UploadStatus } from '../resources/UploadStatus';
 import { usePlayableAddress } from '../resources/usePlayableAddress';
 import { useRename } from '../resources/useRename';
+import { useTryAgain } from '../resources/useTryAgain';
 
 /** The buttons within the web view's player keep all keys to themselves. The player answers the same ones, and no letters. */
 function takeKeysOfButtons({ currentTarget: player }: SyntheticEvent<HTMLElement>): void {
@@ -25,11 +27,12 @@ function takeKeysOfButtons({ currentTarget: player }: SyntheticEvent<HTMLElement
 /** A video of the note, in the web view's own player; the host decides whether it is folded. */
 export default function VideoBlockView(block: NodeViewProps) {
   const { node, view } = block;
-  const { url, src, mime, filename, viewAsAttachment } = node.attrs;
+  const { url, src, mime, filename, viewAsAttachment, uploadstate } = node.attrs;
   const editable = useCanWrite();
   const rename = useRename(block, { style: null });
   const address = usePlayableAddress(url || src || '');
   const player = useRef<HTMLVideoElement>(null);
+  useTryAgain(uploadstate, () => loadAgain(player.current));
   const isOpen = viewAsAttachment !== true;
   const isMobile = platform.getIsMobile();
 
