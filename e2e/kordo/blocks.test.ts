@@ -346,6 +346,7 @@ describe('lists and lines', () => {
       [10, pasted('<hr>'), '1. 2.'],
       [5, pasted('<table><tr><td>cell</td></tr></table>'), '1. 2. 3. 4.'],
       [10, ['outdent'], '1. 1.'],
+      [10, pasted('<h2>part</h2>'), '1. 1.'],
       [10, ['outdent'], '3. 1.', 3],
       [10, ['callout'], '3. 4.', 3],
     ];

@@ -22,11 +22,11 @@ function openedLists(transactions: readonly Transaction[], doc: Node): number[] 
   return [...found];
 }
 
-/** Whether more than text stands between the two, which may be at any depth: lines, or items of the list around. */
+/** Whether more than text stands between the two, which may be at any depth: lines, headings, items of the list around. */
 function isPartedByBlock($above: ResolvedPos, $below: ResolvedPos): boolean {
   const shared = $above.sharedDepth($below.pos);
   const between = $above.node(shared).children.slice($above.index(shared) + 1, $below.index(shared));
-  return between.some(({ type }) => type.name !== 'p' && type.name !== 'li');
+  return between.some(({ type }) => !['p', 'h', 'li'].includes(type.name));
 }
 
 /** The number behind a list's last item. */
