@@ -71,8 +71,13 @@ export function withOwnChanges(editor: Editor, told: TaskRecord): TaskRecord {
     const titles = new Set([...known.records, shown].map(({ title }) => title));
     merged.title = joinTitles(titles, shown.title, answer.title);
     known.records.push(answer);
-    // Whoever wrote it hears of what is shown here, or has.
-    if (!differences(merged, shown).length) return shown;
+    if (!differences(merged, shown).length) {
+      // Whoever wrote it hears of what is shown here, and tells of both. If not, the host has only theirs.
+      known.dropQuestion = editor.life.setTimeout(() => {
+        if (data[id]) notifyHost(editor, 'update', [data[id]]);
+      }, pause);
+      return shown;
+    }
     known.joins = (known.joins ?? 0) + 1;
   }
   if (!older.length && merged.title === answer.title) {

@@ -414,6 +414,10 @@ test('what two people write in one title at the same moment is all there, and ea
   await userEvent.keyboard('1. ');
   expect(titles()[0].value).toBe('1. Buy milk now!, please');
   expect(hear('Buy milk now!')).toEqual([]);
+  // No newer answer comes: the host has only theirs.
+  await expect
+    .poll(heard)
+    .toMatchObject([{ action: 'update', data: [{ title: '1. Buy milk now!, please' }] }]);
 });
 
 test('a deleted task comes back as it was last, though late answers have come since', async () => {
