@@ -129,12 +129,13 @@ test('hits beyond the edge of a wide table leave a phone’s page as it is, and 
   expect(await page.evaluate(() => [innerWidth, document.documentElement.scrollWidth])).toEqual([390, 390]);
   await page.keyboard.press('Escape');
   const marks = page.locator('.vq-find-result');
+  await expect.poll(() => marks.count()).toBe(0);
   const { items } = await host.query<{ items: object[] }>('find', { value: 'cat' });
   const look = () => page.locator('vq-note td').first().screenshot();
   const before = await look();
   await host.exec('accentuate', { boxes: items });
   expect(await marks.count()).toBe(6);
-  expect((await look()).equals(before)).toBe(false);
+  await expect.poll(async () => (await look()).equals(before)).toBe(false);
   expect(await page.evaluate(() => innerWidth)).toBe(390);
 });
 
