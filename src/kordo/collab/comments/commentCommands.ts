@@ -19,14 +19,14 @@ import { base64ToBytes, bytesToBase64 } from '../../base/text/base64';
 import { leaveText } from '../../base/writer/leaveSelection';
 import { realtimeLayer } from '../realtimeLayer.carried';
 import { commentManager } from './CommentManager';
-import { markQuotedRange } from './commentAnchors';
+import { markQuotedRange, QuoteIsGone, setBlockComment } from './commentAnchors';
 import { encodeQuote } from './commentCodecs';
 import type { commentingDelegator } from './commentDocument';
 import { canCommentSelection, ySelectionCommand } from './commentSelection';
 import { CommentStatus, ThreadStatus } from './commentStatus';
 import { contactsCache } from './contactsCache';
 import { quoteNow } from './lockedQuotes';
-import { bindingOf } from './rangePositions';
+import { bindingOf, decodeRange } from './rangePositions';
 import { findThread, scrollToThread } from './scrollToThread';
 import {
   canCreateThread,
@@ -114,7 +114,12 @@ const addThread = exec(({ text = '', atMentionUsers = [], range, quote }, view) 
     // While an older version is on show, the note takes no mark: nobody would find the thread.
     if (!findThread(view.state.doc, guid)) return false;
     anchor = [];
-  } else anchor = anchor.slice(0, 1 + anchor[0]);
+  } else {
+    anchor = anchor.slice(0, 1 + anchor[0]);
+    // It may have gone, or to another place, while the comment was written: nobody would see that.
+    if (!setBlockComment(view.state.tr, decodeRange(view.state, anchor)[0], guid, false))
+      throw new QuoteIsGone('the quoted block is gone');
+  }
   const quoted = quoteNow(view.state, guid, anchor, quote.text ?? '');
   delegator.transact(() => {
     mention(delegator, atMentionUsers, guid, guid);

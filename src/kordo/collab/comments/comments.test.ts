@@ -16,7 +16,7 @@ import { lockSelection, restoreText, unlockSelection } from '../../crypt/lockedT
 import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
 import { annotationConverter } from './AnnotationConverter';
 import { commentManager } from './CommentManager';
-import { addCommentMark } from './commentAnchors';
+import { addCommentMark, QuoteIsGone } from './commentAnchors';
 import { encodeQuote } from './commentCodecs';
 import { commentCommands } from './commentCommands';
 import { commentingDelegator } from './commentDocument';
@@ -542,6 +542,18 @@ test('a thread stays with a picture that was cut and pasted before, though both 
   const places = decodeRange(other.view.state, delegator.getThread(guid)!.range);
   expect(places.find(place => !place?.displacement)?.absolutePosition).toBe(5);
   expect(await commentedAfter('redo', 'redo', 'undo', 'undo')).toEqual(['', 'image', '', 'image']);
+});
+
+test('a comment on a picture that has gone while one wrote it is refused, as one on words is', async () => {
+  await openNote(p('one'), block('image', { hash: 'h', filename: 'f' }), p('two'));
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 5)));
+  const begun = ask('ySelection');
+  view.dispatch(asUndoStep(view.state.tr.delete(5, 6)));
+  expect(() => run('addThread', { ...begun, text: 'Why?' })).toThrow(QuoteIsGone);
+  expect(delegator.getThreads()).toEqual([]);
+  pluginKeys.yUndo.getState(view.state)!.undoManager.undo();
+  expect(run('addThread', { ...begun, text: 'Why?' })).toBe(true);
+  expect(commentedBlocks()).toBe('image');
 });
 
 test.each<[string, string, (tr: Transaction) => Transaction]>([
