@@ -181,23 +181,22 @@ interface Line extends Range {
   words: Fragment;
 }
 
-/** Items, headings, quotes and cells that an answer has rewritten line by line stay what they are. */
+/** What an answer has rewritten line by line stays what it is: items, tasks, headings, indented lines and cells. */
 function rewrittenLines(answer: readonly Node[], { $from, from, to }: Selection): Line[] | undefined {
   const { doc } = $from;
   const news = answer.filter(({ childCount }) => childCount);
   const lines: Line[] = [];
-  let isOther = false;
   let isText = answer.every(({ type }) => type.name === 'p');
-  doc.nodesBetween(from, to, (node, pos, parent) => {
+  doc.nodesBetween(from, to, (node, pos) => {
     if (node.type.name === 'smarttable' || (node.isTextblock && !isLine(node))) isText = false;
     if (!isText || !isLine(node)) return isText;
-    const [start, end] = [Math.max(from, pos + 1), Math.min(to, pos + 1 + node.content.size)];
+    const box = node.firstChild?.type.name === 'todo' ? 1 : 0;
+    const [start, end] = [Math.max(from, pos + 1 + box), Math.min(to, pos + 1 + node.content.size)];
     if (start >= end || !doc.textBetween(start, end, '', ' ').trim()) return false;
     lines.push({ start, end, words: news[lines.length]?.content ?? Fragment.empty });
-    isOther ||= parent !== doc || node.type.name !== 'p';
     return false;
   });
-  return isText && isOther && lines.length > 1 && lines.length === news.length ? lines : undefined;
+  return isText && lines.length > 1 && lines.length === news.length ? lines : undefined;
 }
 
 /** The lines at both ends go on in those that are selected, and so do the items of a list in one of its kind. */

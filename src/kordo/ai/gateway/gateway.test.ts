@@ -525,6 +525,18 @@ test.each([
   ['an item down to the next one', [list('|one', '|b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
   ['items', [list('|one', 'two|', 'b')], 'x\ny', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
   [
+    'tasks',
+    [p('|', block('todo'), 'one'), p(block('todo', { checked: true }), 'two|')],
+    'x\ny',
+    'p(todo|x) p(todo checked=truey|)',
+  ],
+  [
+    'indented lines',
+    [p('|a'), p({ indent: 1 }, 'b'), p({ indent: 2 }, 'c|')],
+    'x\ny\nz',
+    'p(|x) p indent=1(y) p indent=2(z|)',
+  ],
+  [
     'a heading and items',
     [block('h', '|a'), p(), list('one', 'two|')],
     'x\ny\nz',
@@ -539,7 +551,7 @@ test.each([
 ] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
   open(...blocks);
   writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));
-  expect(shape(view)).toBe(expected);
+  expect(shape(view, 'checked', 'indent')).toBe(expected);
   typeOn();
   expect(undoDepth(view.state)).toBe(2);
 });
