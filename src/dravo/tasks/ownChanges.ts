@@ -20,9 +20,12 @@ function differences(one: TaskRecord, other: TaskRecord) {
   return fields.filter(field => valueIn(one, field) !== valueIn(other, field));
 }
 
-/** The host may store each gap in a title as one blank. Such an answer has the title as it was written here. */
+/**
+ * The host may store each gap in a title as one blank, and none at its ends. Such an answer has the title as it was
+ * written here.
+ */
 function withOwnGaps(answer: TaskRecord, own: TaskRecord): TaskRecord {
-  const [told, written] = [answer, own].map(({ title }) => title.replace(/\s+/g, ' '));
+  const [told, written] = [answer, own].map(({ title }) => title.replace(/\s+/g, ' ').trim());
   return told === written ? { ...answer, title: own.title } : answer;
 }
 

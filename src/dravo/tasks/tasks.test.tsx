@@ -383,16 +383,17 @@ test('what is changed in a task outlives late answers, and what others hand over
   await expect.poll(shown).toEqual(['abcd', true]);
 });
 
-test('a host that stores each gap in a title as one blank changes nothing that one writes there', async () => {
+test('a host that tidies up the blanks in a title changes nothing that one writes there', async () => {
   await startWithTasks('a', { a: { title: 'milk' } });
   await userEvent.click(titles()[0]);
   await userEvent.keyboard('{End}  and');
-  await userEvent.keyboard(' eggs');
+  // A phone's keyboard brings whole words, each with its blank.
+  for (const word of [' eggs ', 'too ']) document.execCommand('insertText', false, word);
   heard();
-  for (const title of ['milk an', 'milk and', 'milk and eg', 'milk and eggs'])
+  for (const title of ['milk an', 'milk and', 'milk and eggs', 'milk and eggs too'])
     editor.execCommand('task', { action: 'update', data: [record('a', { title })] });
   await settle();
-  expect(titles()[0].value).toBe('milk  and eggs');
+  expect(titles()[0].value).toBe('milk  and eggs too ');
   expect(heard()).toEqual([]);
 });
 
