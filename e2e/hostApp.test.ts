@@ -498,6 +498,23 @@ test.each(['kordo', 'dravo'])(
   },
 );
 
+test('who drags words in the older editor writes on behind them', async () => {
+  const vqml = '<vq-note><div>first</div><div>second</div><div>third</div></vq-note>';
+  await app.notes.update(guid, { from: undefined, vqml });
+  const tab = await openTab();
+  await changeEditor(tab, 'dravo');
+  await noteIn(tab)
+    .getByText('first')
+    .dblclick({ position: { x: 10, y: 10 } });
+  await tab.mouse.down();
+  const { x, y, height } = (await noteIn(tab).getByText('third').boundingBox())!;
+  await tab.mouse.move(x + 1, y + height / 2, { steps: 5 });
+  await tab.mouse.up();
+  await expect.poll(() => noteIn(tab).innerText()).toContain('firstthird');
+  await tab.keyboard.type('!');
+  await expect.poll(stored).toContain('first!third');
+});
+
 test.each([
   ['kordo', 'kordo'],
   ['kordo', 'dravo'],

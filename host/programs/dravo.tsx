@@ -16,10 +16,10 @@ type DravoOperations = EditorOperations & {
 
 function start(host: HostContext<DravoOperations>): void {
   host.page?.document.addEventListener('paste', keepClipboard, true);
-  host.page?.document.addEventListener('drop', event => {
-    host.VQ.execCommand('setRangeInCurrMouse');
-    insertDropped(host, event);
-  });
+  host.page?.document.addEventListener('drop', event =>
+    // The newer editor has marked the place.
+    insertDropped(host, event, () => host.VQ.execCommand('setRangeInCurrMouse')),
+  );
   host.page?.document.addEventListener('keydown', event => runShortcut(host, event), true);
   setup(host);
 }

@@ -82,10 +82,15 @@ export async function insertFiles(host: EditorHost, chosen: File[]): Promise<voi
     );
 }
 
-/** The newer editor has marked the place. What has markup, too, is dragged within a page or out of one. */
-export function insertDropped(host: EditorHost, { target, dataTransfer }: DragEvent): void {
+/** What has markup, too, is dragged within a page or out of one. */
+export function insertDropped(
+  host: EditorHost,
+  { target, dataTransfer }: DragEvent,
+  goThere?: () => void,
+): void {
   const isInNote = (target as Element).closest?.('vq-note');
   if (!isInNote || !dataTransfer?.files.length || dataTransfer.types.includes('text/html')) return;
+  goThere?.();
   host.stayFor(insertFiles(host, [...dataTransfer.files]));
 }
 
