@@ -134,9 +134,22 @@ test('hits beyond the edge of a wide table leave a phone’s page as it is, and 
   const look = () => page.locator('vq-note td').first().screenshot();
   const before = await look();
   await host.exec('accentuate', { boxes: items });
+  // As the toolbar does after each move.
+  await host.call('queryCommandValue', 'search');
   expect(await marks.count()).toBe(6);
   await expect.poll(async () => (await look()).equals(before)).toBe(false);
   expect(await page.evaluate(() => innerWidth)).toBe(390);
+});
+
+test('on a phone hits are marked all over a clipped page that is wider than the window', async () => {
+  host = await DravoShellPage.open(browser, phone);
+  await host.show('<div style="width: 900px; text-align: right;">cat</div>');
+  await host.exec('search', { search: 'cat' });
+  const edges = (mark: Element) =>
+    [mark, mark.parentElement!].map(element => element.getBoundingClientRect().right);
+  const [mark, room] = await host.page.locator('.vq-find-result').evaluate(edges);
+  expect(mark).toBeGreaterThan(800);
+  expect(room).toBeGreaterThanOrEqual(mark);
 });
 
 test('who closes a panel writes on where they were, or at what they had searched for', async () => {

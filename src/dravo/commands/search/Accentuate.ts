@@ -60,7 +60,10 @@ export class Accentuate extends SingleCommand {
     } = options ?? {};
     const container = this.container();
     if (clearFirst) container.replaceChildren();
-    container.style.width = `${document.documentElement.clientWidth}px`;
+    // As wide as the page is without it: a clipped one may be wider than the window.
+    container.remove();
+    container.style.width = `${document.documentElement.scrollWidth}px`;
+    getContainer().append(container);
     const groups = distinct(boxes);
     this.showBar(groups, clearFirst);
     for (const rect of groups.flat()) container.append(createBox(rect, container.children.length));

@@ -83,7 +83,9 @@ export class Search extends BasePlugin {
   }
 
   override queryCommandValue(): FindResult | undefined | false {
-    return this.panel ? this.search(false) : false;
+    if (!this.panel) return false;
+    // The toolbar asks, too: once the panel is closed, the marks are the app's.
+    return this.panel.isShown ? this.search(false) : undefined;
   }
 
   /** The hits follow what is written in the note. */
