@@ -85,7 +85,7 @@ export class Search extends BasePlugin {
   override queryCommandValue(): FindResult | undefined | false {
     if (!this.panel) return false;
     // The toolbar asks, too: once the panel is closed, the marks are the app's.
-    return this.panel.isShown ? this.search(false) : undefined;
+    return this.panel.isShown ? this.search(false) : this.find();
   }
 
   /** The hits follow what is written in the note. */
