@@ -55,6 +55,20 @@ test('the outline stays in sight when the phone is turned', async () => {
   await openOutline();
   await editor.page.setViewportSize({ width: 800, height: 390 });
   await expect.poll(() => topOf('.drawer-panel'), long).toBe(190);
+  await editor.page.setViewportSize({ width: 390, height: 800 });
+  await expect.poll(() => topOf('.drawer-panel'), long).toBe(400);
+});
+
+test('who opens the outline while writing has half of the page for the note once the keyboard has gone', async () => {
+  const { page } = editor;
+  await page.setViewportSize({ width: 390, height: 450 });
+  await editor.call('execCommand', 'tablecontent', true);
+  const outline = page.getByRole('dialog');
+  await outline.waitFor();
+  await page.setViewportSize({ width: 390, height: 800 });
+  await expect.poll(() => topOf('.drawer-panel'), long).toBe(400);
+  await outline.getByText('Last').tap();
+  await expect.poll(() => topOf('#vq-note >> text=Last'), long).toBeLessThan(390);
 });
 
 test('the outline follows the finger, and closes at a flick, a tap outside and the host’s word', async () => {

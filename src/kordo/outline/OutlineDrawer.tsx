@@ -84,13 +84,17 @@ function OpenDrawer({ show, label, defaultTop, close, children }: OutlineDrawerP
   useEffect(() => {
     // In a frame the page around it scrolls.
     if (time && !shownPart())
-      document.body.style.paddingBottom = panelTop === null ? '' : `${shownHeight() - panelTop}px`;
+      document.body.style.paddingBottom = panelTop === null ? '' : `calc(100vh - ${panelTop}px)`;
   }, [panelTop, time]);
 
-  // A phone that is turned is lower than where the drawer began, which would hold the note from out of sight.
+  // A phone that is turned is lower than where the drawer began, which would hold the note from out of sight. And it
+  // is higher once the keyboard has gone, which makes room for the drawer.
+  const wasDragged = useRef(false);
   const stayInSight = useEffectEvent(() => {
+    if (panelTop === null) return;
     const lowest = Math.max(shownHeight() - closingHeight, minTop());
-    if (panelTop !== null && panelTop > lowest) moveTo(lowest, snapTime);
+    const wanted = wasDragged.current ? panelTop : Math.max(defaultTop(shownHeight()), minTop());
+    if (panelTop !== Math.min(wanted, lowest)) moveTo(Math.min(wanted, lowest), snapTime);
   });
   useEffect(() => {
     const follow = () => stayInSight();
@@ -103,6 +107,7 @@ function OpenDrawer({ show, label, defaultTop, close, children }: OutlineDrawerP
     const top = event.currentTarget.getBoundingClientRect().top - (shownPart()?.top ?? 0);
     event.currentTarget.setPointerCapture(event.pointerId);
     drag.current = { touchOffset: top - event.clientY, speed: new DragSpeedTracker() };
+    wasDragged.current = true;
     moveTo(top, 0);
   };
   const topAt = ({ clientY }: PointerEvent, touchOffset: number) =>
