@@ -21,11 +21,11 @@ function differences(one: TaskRecord, other: TaskRecord) {
 }
 
 /**
- * The host may store each gap in a title as one blank, and none at its ends. Such an answer has the title as it was
- * written here.
+ * The host may store each gap in a title as one blank, none at its ends, and a letter with its accent as one. Such an
+ * answer has the title as it was written here.
  */
-function withOwnGaps(answer: TaskRecord, own: TaskRecord): TaskRecord {
-  const [told, written] = [answer, own].map(({ title }) => title.replace(/\s+/g, ' ').trim());
+function withOwnSigns(answer: TaskRecord, own: TaskRecord): TaskRecord {
+  const [told, written] = [answer, own].map(({ title }) => title.normalize().replace(/\s+/g, ' ').trim());
   return told === written ? { ...answer, title: own.title } : answer;
 }
 
@@ -53,8 +53,10 @@ export function withOwnChanges(editor: Editor, told: TaskRecord): TaskRecord {
   const [known, shown] = [ownChanges.get(id), data[id] ?? absent.get(id)];
   const now = performance.now();
   known?.dropQuestion?.();
-  if (!known || !shown || now - known.at > patience) return told;
-  const answer = withOwnGaps(told, shown);
+  if (!shown) return told;
+  const answer = withOwnSigns(told, shown);
+  // Whoever thinks for a while goes on behind the blank that they wrote.
+  if (!known || now - known.at > patience) return tasks.focus?.id === id ? answer : told;
   const tell = (record: TaskRecord) => {
     Object.assign(known, { toldAt: now, storedAt: undefined });
     if (data[id]) notifyHost(editor, 'update', [record]);
@@ -62,7 +64,7 @@ export function withOwnChanges(editor: Editor, told: TaskRecord): TaskRecord {
   };
   const changed = differences(answer, shown);
   const older = changed.filter(field =>
-    known.records.some(record => !differences(record, withOwnGaps(answer, record)).includes(field)),
+    known.records.some(record => !differences(record, withOwnSigns(answer, record)).includes(field)),
   );
   if (!changed.length) {
     known.storedAt ??= now;

@@ -383,17 +383,21 @@ test('what is changed in a task outlives late answers, and what others hand over
   await expect.poll(shown).toEqual(['abcd', true]);
 });
 
-test('a host that tidies up the blanks in a title changes nothing that one writes there', async () => {
+test('a host that tidies up the blanks and accents in a title changes nothing that one writes there', async () => {
   await startWithTasks('a', { a: { title: 'milk' } });
   await userEvent.click(titles()[0]);
   await userEvent.keyboard('{End}  and');
   // A phone's keyboard brings whole words, each with its blank.
-  for (const word of [' eggs ', 'too ']) document.execCommand('insertText', false, word);
+  for (const word of [' eggs ', 'pha\u0302\u0309 ']) document.execCommand('insertText', false, word);
   heard();
-  for (const title of ['milk an', 'milk and', 'milk and eggs', 'milk and eggs too'])
+  const answer = (title: string) =>
     editor.execCommand('task', { action: 'update', data: [record('a', { title })] });
+  for (const title of ['milk an', 'milk and', 'milk and eggs', 'milk and eggs ph\u1ea9']) answer(title);
+  // As if one had thought for a while since.
+  editor.context.tasks.ownChanges.clear();
+  answer('milk and eggs ph\u1ea9');
   await settle();
-  expect(titles()[0].value).toBe('milk  and eggs too ');
+  expect(titles()[0].value).toBe('milk  and eggs pha\u0302\u0309 ');
   expect(heard()).toEqual([]);
 });
 
