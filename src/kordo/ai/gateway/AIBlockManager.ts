@@ -199,6 +199,17 @@ function rewrittenLines(answer: readonly Node[], { $from, from, to }: Selection)
   return isText && lines.length > 1 && lines.length === news.length ? lines : undefined;
 }
 
+/** Lines that take the place of several items are items, too, be they more or fewer: all would be lines of the first. */
+function asItems(lines: readonly Node[], { $from, $to }: Selection): readonly Node[] {
+  const list = innermostList($from);
+  const areItems = list !== null && list === innermostList($to) && $from.node(-1) !== $to.node(-1);
+  const news = lines.filter(({ childCount }) => childCount);
+  if (!areItems || news.length < 2 || lines.some(({ type }) => type.name !== 'p')) return lines;
+  const { li } = $from.doc.type.schema.nodes;
+  const items = news.map(line => li.create(null, line));
+  return [list.type.create(list.attrs, items)];
+}
+
 /** The lines at both ends go on in those that are selected, and so do the items of a list in one of its kind. */
 function opened(nodes: readonly Node[], selection: Selection): Slice {
   const { $from, $to } = selection;
@@ -442,12 +453,13 @@ export class AIBlockManager extends AIGatewayClient {
       this.insert(blocks);
       return;
     }
-    const nodes = keepMarks(answer, all.$to.doc, all.from, all.to);
-    const lines = rewrittenLines(nodes, all);
+    const marked = keepMarks(answer, all.$to.doc, all.from, all.to);
+    const lines = rewrittenLines(marked, all);
     if (lines) {
       this.rewrite(lines);
       return;
     }
+    const nodes = asItems(marked, all);
     const areLists = nodes.every(node => isList(node));
     const whole = wholeBlocks(all);
     const isInner = areLists && !!whole && isInnerList(all.$to.doc, whole);

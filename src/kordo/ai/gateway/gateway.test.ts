@@ -1,5 +1,5 @@
 import { undo, undoDepth } from 'prosemirror-history';
-import type { Node } from 'prosemirror-model';
+import type { Mark, Node } from 'prosemirror-model';
 import { NodeSelection, Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
@@ -524,6 +524,7 @@ test.each([
   ['a heading and an item', [block('h', '|a'), list('one|', 'b')], 'x', 'p(|x|) ul(li(p(b)))'],
   ['an item down to the next one', [list('|one', '|b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
   ['items', [list('|one', 'two|', 'b')], 'x\ny', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
+  ['fewer items', [list('|one', 'two|', 'b')], 'x\ny\nz', 'ul(li(p(|x)) li(p(y)) li(p(z|)) li(p(b)))'],
   [
     'tasks',
     [p('|', block('todo'), 'one'), p(block('todo', { checked: true }), 'two|')],
@@ -584,6 +585,27 @@ test('words that an answer leaves as they are keep their link', () => {
     for (const { attrs } of marks) found.push(`${attrs.href}: ${text}`);
   });
   expect(found).toEqual(['https://here.test: here']);
+});
+
+test('a line that an answer rewrites keeps its size, and words of it their formats', () => {
+  const large = schema.marks.fontsize.create({ value: 20 });
+  const bold = schema.marks.bold.create();
+  const text = (words: string, ...marks: Mark[]) => schema.text(words, [large, ...marks]);
+  open(p('|', text('See '), text('the tree', bold), text(' now'), '|'), p('b'));
+  const rewrite = (answer: string) => {
+    writer.replace(parseAIMarkdownResult(answer, { requestId: 'r' }));
+    return view.state.doc.firstChild!.children.map(({ text, marks }) => [
+      text,
+      ...marks.map(({ type }) => type.name),
+    ]);
+  };
+  expect(rewrite('Look at the tree today')).toEqual([
+    ['Look at ', 'fontsize'],
+    ['the tree', 'fontsize', 'bold'],
+    [' today', 'fontsize'],
+  ]);
+  // Nobody can tell which of these words were bold.
+  expect(rewrite('Schau dir heute den Baum an')).toEqual([['Schau dir heute den Baum an', 'fontsize']]);
 });
 
 test('what others have remarked on words is about those that take their place', () => {

@@ -1,8 +1,8 @@
 import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { hasRole } from '../../base/schema/nodeRoles';
-import { type TextEdit, textEdits } from '../../base/text/textEdits';
+import { type Stretch, type TextEdit, textEdits } from '../../base/text/textEdits';
 
-/** The selected words of a line, and which of them have a comment or a link. */
+/** The selected words of a line, and which of them have a comment, a link or a format. */
 interface Line {
   text: string;
   marks: { mark: Mark; from: number; to: number }[];
@@ -16,9 +16,14 @@ function linesIn(doc: Node, from: number, to: number): Line[] {
     if (!line || !node.isInline) return;
     const start = line.text.length;
     line.text += node.text?.slice(Math.max(from - pos, 0), to - pos) ?? ' ';
-    for (const mark of node.marks)
-      if (['comment', 'link'].includes(mark.type.name))
-        line.marks.push({ mark, from: start, to: line.text.length });
+    for (const mark of node.marks) {
+      const { name, spec } = mark.type;
+      if (name !== 'link' && spec.group !== 'textformat') continue;
+      // Bold words of which some are red, too, are bold together.
+      const before = line.marks.find(({ to, mark: other }) => to === start && other.eq(mark));
+      if (before) before.to = line.text.length;
+      else line.marks.push({ mark, from: start, to: line.text.length });
+    }
   });
   return lines;
 }
@@ -33,15 +38,35 @@ function wordsAfter(edits: readonly TextEdit[], from: number, to: number): [from
   ];
 }
 
+/** Where a format goes on: a line that has it whole keeps it so, and words do that no other text has run into. */
+function formatAfter(
+  edits: readonly TextEdit[],
+  text: string,
+  size: number,
+  { from, to }: Stretch,
+): [from: number, to: number] {
+  const hasWords = (start: number, end = text.length) => text.slice(start, end).trim() !== '';
+  if (!hasWords(0, from) && !hasWords(to)) return [0, size];
+  const isLost = edits.some(
+    edit => edit.from < to && edit.to > from && (hasWords(edit.from, from) || hasWords(to, edit.to)),
+  );
+  return isLost ? [0, 0] : wordsAfter(edits, from, to);
+}
+
 function withMarks(line: Node, { text, marks }: Line): Node {
   const { textContent } = line;
   if (!hasRole(line, 'line') || textContent.length !== line.content.size) return line;
   const edits = textEdits(text, textContent);
   return marks.reduce((marked, { mark, ...words }) => {
-    const [from, to] = wordsAfter(edits, words.from, words.to);
+    const isFormat = !['comment', 'link'].includes(mark.type.name);
+    const [from, to] = isFormat
+      ? formatAfter(edits, text, textContent.length, words)
+      : wordsAfter(edits, words.from, words.to);
     // Other words may lead elsewhere.
     const isSame = textContent.slice(from, to) === text.slice(words.from, words.to);
     if (mark.type.name === 'link' && !isSame) return marked;
+    // A heading has looks of its own.
+    if (from >= to || (isFormat && line.type.name !== 'p')) return marked;
     const { content } = marked;
     const nodes = content.cut(from, to).content.map(node => node.mark(mark.addToSet(node.marks)));
     return line.copy(content.cut(0, from).append(Fragment.fromArray(nodes)).append(content.cut(to)));
@@ -57,8 +82,8 @@ export const countLines = (nodes: readonly Node[]): number =>
 
 /**
  * The assistant reads plain text. Where its answer has a line for each of those that it replaces, words that stay keep their
- * link, and what others have remarked on words is about those that take their place. Undo takes away no remark: words that
- * stay have none but their own.
+ * link, lines and words their formats, and what others have remarked on words is about those that take their place. Undo
+ * takes away no remark: words that stay have none but their own.
  */
 export function keepMarks(answer: readonly Node[], doc: Node, from: number, to: number): readonly Node[] {
   const lines = linesIn(doc, from, to);
