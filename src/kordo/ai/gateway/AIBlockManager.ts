@@ -13,7 +13,7 @@ import { platform } from '../../base/config/platform';
 import { partsCells, removeEmptiedLine } from '../../base/document/deleteText';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
-import { besideBox, isAtStart } from '../../base/document/places';
+import { besideBox, isAtEnd, isAtStart } from '../../base/document/places';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { takeInMovedCaret } from '../../base/editor/frameworkInternals';
@@ -66,6 +66,28 @@ function beforeNextLine(selection: Selection): Selection {
   if (!(last instanceof TextSelection) || last.head < $from.pos || partsCells($from, last.$head))
     return selection;
   return TextSelection.create($to.doc, $from.pos, last.head);
+}
+
+/** Nor does one that begins at a line's end mean that line: the answer would run into its last word. */
+function belowLineEnd(selection: Selection): Selection {
+  const { $from, $to } = selection;
+  if (!(selection instanceof TextSelection) || !isAtEnd($from) || isAtStart($from) || $from.sameParent($to))
+    return selection;
+  const first = Selection.findFrom($from.doc.resolve($from.after()), 1);
+  if (!(first instanceof TextSelection) || first.head > $to.pos || partsCells(first.$head, $to))
+    return selection;
+  return TextSelection.create($from.doc, first.head, $to.pos);
+}
+
+/** An answer has no blanks at its ends: those that part the selected words from others in their line stay. */
+function betweenBlanks(selection: Selection): Selection {
+  const { $from, $to } = selection;
+  if (!(selection instanceof TextSelection)) return selection;
+  const first = isAtStart($from) ? '' : ($from.nodeAfter?.text ?? '');
+  const last = isAtEnd($to) ? '' : ($to.nodeBefore?.text ?? '');
+  const from = $from.pos + first.length - first.trimStart().length;
+  const to = $to.pos - last.length + last.trimEnd().length;
+  return from < to ? TextSelection.create($from.doc, from, to) : selection;
 }
 
 /** The blocks that are selected from the first one's start to the last one's end, with the list that holds no more. */
@@ -447,7 +469,7 @@ export class AIBlockManager extends AIGatewayClient {
   replace(blocks: readonly AIResultBlock[]): void {
     const answer = answers().aiResultToNodes(blocks, this.view);
     if (!answer.length || !this.view.editable) return;
-    const all = beforeNextLine(this.view.state.selection);
+    const all = betweenBlanks(belowLineEnd(beforeNextLine(this.view.state.selection)));
     // Somebody has written something else over the text that this was to replace, or several cells are selected.
     if ((all.empty && all.$to.parent.content.size) || all instanceof CellSelection) {
       this.insert(blocks);

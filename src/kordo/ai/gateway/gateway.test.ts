@@ -482,6 +482,9 @@ test('an answer stands right below a selected picture', () => {
 
 test.each([
   ['a word', [p('a |word| b')], 'x\n\ny', 'p(a |x) p(y| b)'],
+  ['a word and the blank behind it', [p('a |word |b')], 'x', 'p(a |x| b)'],
+  ['a sentence and the blank before it', [p('a.| One.| b')], 'x', 'p(a. |x| b)'],
+  ['a line from the end of the one above', [p('a|'), p('one|'), p('b')], 'x', 'p(a) p(|x|) p(b)'],
   ['a line', [p('|line|'), p('b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|))) p(b)'],
   ['a word', [p('a |word| b')], '- x', 'p(a |) ul(li(p(x|))) p( b)'],
   ['a word', [p('a |word| b')], '---\n\nx', 'p(a |) hr p(x| b)'],
