@@ -232,6 +232,22 @@ function asItems(lines: readonly Node[], { $from, $to }: Selection): readonly No
   return [list.type.create(list.attrs, items)];
 }
 
+/** The same for tasks: the first line goes on behind its box, and the others would have none. */
+function asTasks(lines: readonly Node[], { $from, from, to }: Selection): readonly Node[] {
+  const { doc } = $from;
+  const olds: Node[] = [];
+  doc.nodesBetween(from, to, node => {
+    if (node.isTextblock && node.childCount) olds.push(node);
+  });
+  const areTasks = olds.length > 1 && olds.every(({ firstChild }) => firstChild?.type.name === 'todo');
+  if (!areTasks || lines.some(({ type }) => type.name !== 'p')) return lines;
+  const { todo } = doc.type.schema.nodes;
+  const withBox = (line: Node) => line.copy(line.content.addToStart(todo.create()));
+  // Where the whole note is selected, its first box goes, too.
+  const goesOn = $from.parent.isTextblock;
+  return lines.map((line, i) => (line.childCount && (i || !goesOn) ? withBox(line) : line));
+}
+
 /** The lines at both ends go on in those that are selected, and so do the items of a list in one of its kind. */
 function opened(nodes: readonly Node[], selection: Selection): Slice {
   const { $from, $to } = selection;
@@ -481,7 +497,7 @@ export class AIBlockManager extends AIGatewayClient {
       this.rewrite(lines);
       return;
     }
-    const nodes = asItems(marked, all);
+    const nodes = asItems(asTasks(marked, all), all);
     const areLists = nodes.every(node => isList(node));
     const whole = wholeBlocks(all);
     const isInner = areLists && !!whole && isInnerList(all.$to.doc, whole);

@@ -535,6 +535,12 @@ test.each([
     'p(todo|x) p(todo checked=truey|)',
   ],
   [
+    'fewer tasks',
+    [p('|', block('todo'), 'one'), p(block('todo', { checked: true }), 'two|')],
+    'x\n\ny\n\nz',
+    'p(todo|x) p(todoy) p(todoz|)',
+  ],
+  [
     'indented lines',
     [p('|a'), p({ indent: 1 }, 'b'), p({ indent: 2 }, 'c|')],
     'x\ny\nz',
