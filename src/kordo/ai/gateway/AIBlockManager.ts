@@ -446,7 +446,7 @@ export class AIBlockManager extends AIGatewayClient {
   /** Where a finished answer goes: after the line that holds the selection's end, before an empty one. */
   private insertionPoint(): number {
     const { doc, selection } = this.view.state;
-    const { $to } = selection;
+    const { $to } = beforeNextLine(selection);
     const below = belowCells(selection);
     if (below !== undefined) return below;
     // Right below a picture or card that is selected.

@@ -422,6 +422,7 @@ const answer = () => parseAIMarkdownResult('x\n\ny', { requestId: 'r' });
 
 test.each([
   ['after a line', [p('a|b'), p('c')], 'p(ab) p(|x) p(y|) p(c)'],
+  ['after a line that is selected down to the next one', [p('|a'), p('|c')], 'p(a) p(|x) p(y|) p(c)'],
   ['before an empty line', [p('|'), p('c')], 'p(|x) p(y|) p() p(c)'],
   [
     'after a list item',
