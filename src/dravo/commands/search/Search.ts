@@ -41,6 +41,8 @@ export class Search extends BasePlugin {
   private cancelSearch?: Untie;
   private items: FindMatchBox[][] = [];
   private index = 0;
+  /** The first of the marks that the panel left when the app hid it. */
+  private left: Element | null = null;
 
   constructor() {
     super('dravo.commands.Search');
@@ -84,8 +86,10 @@ export class Search extends BasePlugin {
 
   override queryCommandValue(): FindResult | undefined | false {
     if (!this.panel) return false;
-    // The toolbar asks, too: once the panel is closed, the marks are the app's.
-    return this.panel.isShown ? this.search(false) : this.find();
+    if (this.panel.isShown) return this.search(false);
+    // A window of another size asks, and the toolbar: what the panel has left goes, and the app's own marks stay.
+    if (this.left?.isConnected) this.accentuate({ clearFirst: true });
+    return this.find();
   }
 
   /** The hits follow what is written in the note. */
@@ -105,6 +109,7 @@ export class Search extends BasePlugin {
     if (this.panel?.isShown) {
       this.panel.giveBackRoom();
       this.search(false);
+      this.left = document.querySelector('.vq-find-result');
       this.goOn();
     }
     this.hide();

@@ -88,6 +88,18 @@ test('hits follow what is written in the note, and the panel keeps out of the wa
   expect(document.querySelector('vq-search')).toBeNull();
 });
 
+test('marks that an app leaves when it hides the panel go with the next change of the window, and its own stay', async () => {
+  await open('<div>cat</div>');
+  editor.execCommand('search', { search: 'cat' });
+  editor.execCommand('search', { show: false });
+  expect(boxes()).toHaveLength(1);
+  window.dispatchEvent(new Event('resize'));
+  await expect.poll(boxes).toHaveLength(0);
+  editor.execCommand('accentuate', { boxes: find({ value: 'cat' }).items });
+  editor.queryCommandValue('search');
+  expect(boxes()).toHaveLength(1);
+});
+
 test('what is written above leaves the current hit the current one, and another term begins with its first', async () => {
   await open('<div>a</div><div>cat</div><div>cat dog dog</div>');
   editor.execCommand('search', { search: 'cat' });
