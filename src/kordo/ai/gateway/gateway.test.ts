@@ -614,6 +614,7 @@ test('a line that an answer rewrites keeps its size, and words of it their forma
     ['the tree', 'fontsize', 'bold'],
     [' today', 'fontsize'],
   ]);
+  expect(rewrite('Look at the trees today')[1]).toEqual(['the trees', 'fontsize', 'bold']);
   // Nobody can tell which of these words were bold.
   expect(rewrite('Schau dir heute den Baum an')).toEqual([['Schau dir heute den Baum an', 'fontsize']]);
 });

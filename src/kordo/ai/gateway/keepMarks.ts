@@ -1,6 +1,7 @@
 import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { type Stretch, type TextEdit, textEdits } from '../../base/text/textEdits';
+import { wordsIn } from '../../base/text/words';
 
 /** The selected words of a line, and which of them have a comment, a link or a format. */
 interface Line {
@@ -38,19 +39,27 @@ function wordsAfter(edits: readonly TextEdit[], from: number, to: number): [from
   ];
 }
 
+const partedWord = (text: string, place: number) =>
+  wordsIn(text).find(({ at, size }) => at < place && place < at + size);
+
 /** Where a format goes on: a line that has it whole keeps it so, and words do that no other text has run into. */
 function formatAfter(
   edits: readonly TextEdit[],
   text: string,
-  size: number,
+  now: string,
   { from, to }: Stretch,
 ): [from: number, to: number] {
   const hasWords = (start: number, end = text.length) => text.slice(start, end).trim() !== '';
-  if (!hasWords(0, from) && !hasWords(to)) return [0, size];
+  if (!hasWords(0, from) && !hasWords(to)) return [0, now.length];
   const isLost = edits.some(
     edit => edit.from < to && edit.to > from && (hasWords(edit.from, from) || hasWords(to, edit.to)),
   );
-  return isLost ? [0, 0] : wordsAfter(edits, from, to);
+  const [start, end] = isLost ? [0, 0] : wordsAfter(edits, from, to);
+  if (start >= end) return [0, 0];
+  // A word has its new ending in the same format.
+  const first = partedWord(text, from) ? undefined : partedWord(now, start);
+  const last = partedWord(text, to) ? undefined : partedWord(now, end);
+  return [first?.at ?? start, last ? last.at + last.size : end];
 }
 
 function withMarks(line: Node, { text, marks }: Line): Node {
@@ -60,7 +69,7 @@ function withMarks(line: Node, { text, marks }: Line): Node {
   return marks.reduce((marked, { mark, ...words }) => {
     const isFormat = !['comment', 'link'].includes(mark.type.name);
     const [from, to] = isFormat
-      ? formatAfter(edits, text, textContent.length, words)
+      ? formatAfter(edits, text, textContent, words)
       : wordsAfter(edits, words.from, words.to);
     // Other words may lead elsewhere.
     const isSame = textContent.slice(from, to) === text.slice(words.from, words.to);
