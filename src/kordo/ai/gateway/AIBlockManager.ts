@@ -20,7 +20,7 @@ import { takeInMovedCaret } from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { besideList, innermostList, isList } from '../../base/lists/lists';
+import { besideList, innermostList, isList, joinListsAt } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findAnyTable, findCellOf, findSmartTable } from '../../base/tables/tableFinders';
@@ -62,21 +62,18 @@ const selectedText = ({ selection }: EditorState): string => {
 function beforeNextLine(selection: Selection): Selection {
   const { $from, $to } = selection;
   if (!(selection instanceof TextSelection) || !isAtStart($to) || $from.sameParent($to)) return selection;
-  const last = Selection.findFrom($to.doc.resolve($to.before()), -1);
-  if (!(last instanceof TextSelection) || last.head < $from.pos || partsCells($from, last.$head))
-    return selection;
-  return TextSelection.create($to.doc, $from.pos, last.head);
+  const last = Selection.findFrom($to.doc.resolve($to.before()), -1, true);
+  if (!last || last.head < $from.pos || partsCells($from, last.$head)) return selection;
+  return beforeNextLine(TextSelection.create($to.doc, $from.pos, last.head));
 }
 
 /** Nor does one that begins at a line's end mean that line: the answer would run into its last word. */
 function belowLineEnd(selection: Selection): Selection {
   const { $from, $to } = selection;
-  if (!(selection instanceof TextSelection) || !isAtEnd($from) || isAtStart($from) || $from.sameParent($to))
-    return selection;
-  const first = Selection.findFrom($from.doc.resolve($from.after()), 1);
-  if (!(first instanceof TextSelection) || first.head > $to.pos || partsCells(first.$head, $to))
-    return selection;
-  return TextSelection.create($from.doc, first.head, $to.pos);
+  if (!(selection instanceof TextSelection) || !isAtEnd($from) || $from.sameParent($to)) return selection;
+  const first = Selection.findFrom($from.doc.resolve($from.after()), 1, true);
+  if (!first || first.head > $to.pos || partsCells(first.$head, $to)) return selection;
+  return belowLineEnd(TextSelection.create($from.doc, first.head, $to.pos));
 }
 
 /** An answer has no blanks at its ends: those that part the selected words from others in their line stay. */
@@ -119,6 +116,16 @@ function partList(tr: Transaction, { start, end }: Range): Range {
   if (!$start.nodeBefore) return { start: start - 1, end: end + 1 };
   tr.split(start);
   return { start: start + 1, end: end + 3 };
+}
+
+/** Parts a list or box from its lines below the selected text: they would go into the first one that is selected. */
+function partBelow(tr: Transaction, { $from, $to }: Selection): number | undefined {
+  const depth = $from.sharedDepth($to.pos) + 1;
+  if (depth >= $to.depth || $from.node(depth)?.type === $to.node(depth).type) return;
+  const end = $to.after(depth + 1);
+  if (!hasRole($to.node(depth), 'list', 'box') || end === $to.end(depth)) return;
+  tr.split(end);
+  return end + 1;
 }
 
 /** Lists that have come between the halves of another kind's items part their list. */
@@ -253,13 +260,17 @@ function opened(nodes: readonly Node[], selection: Selection): Slice {
   const { $from, $to } = selection;
   const open = (node: Node, $side: ResolvedPos) =>
     (node.isTextblock && isLine(node)) || (isList(node) && node.type === innermostList($side)?.type);
+  // The lines above and below a table aren't meant where the selection only comes to their edge.
+  const isParted = !$from.sameParent($to);
+  const isBelow = isParted && isAtEnd($from) && !isAtStart($from);
+  const isAbove = isParted && isAtStart($to);
   const { content, openStart, openEnd } = Slice.maxOpen(Fragment.from(nodes));
   const [first] = nodes;
   const isOther = isLine(first) && isLine($from.parent) && first.type !== $from.parent.type;
   // What sums up a heading and the lines below it is none.
   const isSummary = isAtStart($from) && countLines(nodes) < countLines(selection.content().content.content);
-  const goesOn = !(isOther && isSummary) && open(first, $from);
-  return new Slice(content, goesOn ? openStart : 0, open(nodes.at(-1)!, $to) ? openEnd : 0);
+  const goesOn = !isBelow && !(isOther && isSummary) && open(first, $from);
+  return new Slice(content, goesOn ? openStart : 0, !isAbove && open(nodes.at(-1)!, $to) ? openEnd : 0);
 }
 
 /**
@@ -517,7 +528,10 @@ export class AIBlockManager extends AIGatewayClient {
       while (!areLists && isList(tr.doc.resolve(place.start).parent)) place = partList(tr, place);
       tr.replaceRange(place.start, place.end, slice);
     } else {
+      const below = partBelow(tr, selection);
+      const parted = tr.steps.length;
       tr.replaceSelection(slice);
+      if (below !== undefined) joinListsAt(tr, tr.mapping.slice(parted).map(below));
       if (areLists && !slice.openStart && !slice.openEnd) partAround(tr, tr.mapping.map(from, -1), nodes);
     }
     const end = tr.mapping.map(to);
