@@ -168,15 +168,19 @@ const isLine = (node: Node) => hasRole(node, 'line');
 
 /**
  * Files, pictures, cards, dates and locked text: the assistant has read nothing of them. Of a smart table it has read some
- * words, and nothing of its columns, people, options and ticks.
+ * words, and nothing of its columns, people, options and ticks. Some have their place in the answer already.
  */
-function unreadIn(doc: Node, { from, to }: Selection): Node[] {
+function unreadIn(doc: Node, { from, to }: Pick<Selection, 'from' | 'to'>, answer: Fragment): Node[] {
   const found: Node[] = [];
+  const kept = new Set<Node>();
+  answer.descendants(node => {
+    kept.add(node);
+  });
   doc.nodesBetween(from, to, (node, pos) => {
     const isWhole = from <= pos && pos + node.nodeSize <= to;
     const isUnread =
       isWhole && (node.isAtom ? !!node.type.spec.selectOnDelete : node.type.name === 'smarttable');
-    if (isUnread) found.push(node);
+    if (isUnread && !kept.has(node)) found.push(node);
     return !isUnread;
   });
   return found;
@@ -517,7 +521,7 @@ export class AIBlockManager extends AIGatewayClient {
     const selection = slice.openStart ? besideBox(all) : all;
     const { from, to } = selection;
     const now = selectedText(this.view.state);
-    const unread = unreadIn(all.$to.doc, selection);
+    const unread = unreadIn(all.$to.doc, selection, Fragment.from(nodes));
     giveSelectionBack();
     const { tr } = this.view.state;
     tr.setSelection(selection);
@@ -555,7 +559,7 @@ export class AIBlockManager extends AIGatewayClient {
     giveSelectionBack();
     const { tr, doc } = this.view.state;
     for (const { start, end, words } of [...lines].reverse()) {
-      const unread = unreadIn(doc, TextSelection.create(doc, start, end));
+      const unread = unreadIn(doc, { from: start, to: end }, words);
       tr.replaceWith(start, end, words);
       keepUnread(tr, start + words.size, unread);
     }

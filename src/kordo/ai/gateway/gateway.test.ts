@@ -571,8 +571,8 @@ const smart = block('smarttable', block('tr', cell('1', 'number')));
 const secret = block('crypt', { ciphertext: 'c' });
 
 test.each([
-  ['a locked word', [p('|my ', secret, ' word|'), p('b')], 'p(|x| crypt) p(b)'],
-  ['a locked word of an item', [block('ul', block('li', p('|my ', secret, '|')))], 'ul(li(p(|x| crypt)))'],
+  ['a locked word', [p('|my ', secret, ' word|'), p('b')], 'p(|x crypt|) p(b)'],
+  ['a locked word of an item', [block('ul', block('li', p('|my ', secret, '|')))], 'ul(li(p(|x crypt|)))'],
   ['a picture', [p('|a'), block('img'), p('b|'), p('c')], 'p(|x|) img p(c)'],
   ['a picture', [p('on|e'), block('img'), p('t|wo')], 'p(on|x|wo) img'],
   ['a smart table', [p('|a'), smart, p('b|'), p('c')], 'p(|x|) smarttable(tr(td(p(1)))) p(c)'],

@@ -5,26 +5,36 @@ import { wordsIn } from '../../base/text/words';
 
 /** The selected words of a line, and which of them have a comment, a link or a format. */
 interface Line {
+  content: Fragment;
+  /** A blank stands for each chip. */
   text: string;
   marks: { mark: Mark; from: number; to: number }[];
+  /** Where dates, people and the like stand, of which the assistant has read nothing. */
+  chips: number[];
 }
 
 function linesIn(doc: Node, from: number, to: number): Line[] {
   const lines: Line[] = [];
-  doc.nodesBetween(from, to, (node, pos) => {
-    if (node.isTextblock && node.content.size) lines.push({ text: '', marks: [] });
-    const line = lines.at(-1);
-    if (!line || !node.isInline) return;
-    const start = line.text.length;
-    line.text += node.text?.slice(Math.max(from - pos, 0), to - pos) ?? ' ';
-    for (const mark of node.marks) {
-      const { name, spec } = mark.type;
-      if (name !== 'link' && spec.group !== 'textformat') continue;
-      // Bold words of which some are red, too, are bold together.
-      const before = line.marks.find(({ to, mark: other }) => to === start && other.eq(mark));
-      if (before) before.to = line.text.length;
-      else line.marks.push({ mark, from: start, to: line.text.length });
+  doc.nodesBetween(from, to, (block, pos) => {
+    if (!block.isTextblock) return true;
+    const start = pos + 1;
+    const content = block.content.cut(Math.max(from - start, 0), Math.min(to - start, block.content.size));
+    const line: Line = { content, text: '', marks: [], chips: [] };
+    for (const node of content.content) {
+      const at = line.text.length;
+      line.text += node.text ?? ' ';
+      if (node.type.spec.selectOnDelete) line.chips.push(at);
+      for (const mark of node.marks) {
+        const { name, spec } = mark.type;
+        if (name !== 'link' && spec.group !== 'textformat') continue;
+        // Bold words of which some are red, too, are bold together.
+        const before = line.marks.find(({ to, mark: other }) => to === at && other.eq(mark));
+        if (before) before.to = line.text.length;
+        else line.marks.push({ mark, from: at, to: line.text.length });
+      }
     }
+    if (line.text.trim()) lines.push(line);
+    return false;
   });
   return lines;
 }
@@ -62,11 +72,37 @@ function formatAfter(
   return [first?.at ?? start, last ? last.at + last.size : end];
 }
 
-function withMarks(line: Node, { text, marks }: Line): Node {
+/** Chips stand behind the word that they stood behind, with the blanks around them. */
+function withChips(line: Node, { content, text, chips }: Line, edits: readonly TextEdit[]): Node {
+  const now = line.textContent;
+  let words = line.content;
+  let last = text.length;
+  let next = now.length;
+  for (const chip of [...chips].reverse()) {
+    // Others beside it have come with the one behind them.
+    if (chip >= last) continue;
+    const from = text.slice(0, chip).trimEnd().length;
+    const to = text.length - text.slice(chip).trimStart().length;
+    const place = from && wordsAfter(edits, from - 1, from)[1];
+    const word = partedWord(now, place);
+    // Where the words between two of them are gone, they stand side by side.
+    const start = Math.min(word ? word.at + word.size : place, next);
+    const end = Math.min(now.length - now.slice(start).trimStart().length, next);
+    const group = chips.filter(at => at >= from && at < to);
+    const own = content.cut(start ? from : group[0], end < now.length ? to : group.at(-1)! + 1);
+    words = words.cut(0, start).append(own).append(words.cut(end));
+    last = from;
+    next = start;
+  }
+  return line.copy(words);
+}
+
+function withMarks(line: Node, old: Line): Node {
+  const { text, marks } = old;
   const { textContent } = line;
   if (!hasRole(line, 'line') || textContent.length !== line.content.size) return line;
   const edits = textEdits(text, textContent);
-  return marks.reduce((marked, { mark, ...words }) => {
+  const formatted = marks.reduce((marked, { mark, ...words }) => {
     const isFormat = !['comment', 'link'].includes(mark.type.name);
     const [from, to] = isFormat
       ? formatAfter(edits, text, textContent, words)
@@ -80,6 +116,7 @@ function withMarks(line: Node, { text, marks }: Line): Node {
     const nodes = content.cut(from, to).content.map(node => node.mark(mark.addToSet(node.marks)));
     return line.copy(content.cut(0, from).append(Fragment.fromArray(nodes)).append(content.cut(to)));
   }, line);
+  return old.chips.length ? withChips(formatted, old, edits) : formatted;
 }
 
 /** Empty ones don't count. */
@@ -91,12 +128,12 @@ export const countLines = (nodes: readonly Node[]): number =>
 
 /**
  * The assistant reads plain text. Where its answer has a line for each of those that it replaces, words that stay keep their
- * link, lines and words their formats, and what others have remarked on words is about those that take their place. Undo
+ * link, lines and words their formats, chips their place, and what others have remarked on words is about those that take their place. Undo
  * takes away no remark: words that stay have none but their own.
  */
 export function keepMarks(answer: readonly Node[], doc: Node, from: number, to: number): readonly Node[] {
   const lines = linesIn(doc, from, to);
-  if (countLines(answer) !== lines.length || !lines.some(({ marks }) => marks.length)) return answer;
+  if (countLines(answer) !== lines.length || !lines.some(({ marks, chips }) => marks.length + chips.length)) return answer;
   const take = (node: Node): Node => {
     if (node.isTextblock) return node.childCount ? withMarks(node, lines.shift()!) : node;
     return node.isLeaf ? node : node.copy(Fragment.fromArray(node.children.map(take)));
