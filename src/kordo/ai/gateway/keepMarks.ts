@@ -133,7 +133,8 @@ export const countLines = (nodes: readonly Node[]): number =>
  */
 export function keepMarks(answer: readonly Node[], doc: Node, from: number, to: number): readonly Node[] {
   const lines = linesIn(doc, from, to);
-  if (countLines(answer) !== lines.length || !lines.some(({ marks, chips }) => marks.length + chips.length)) return answer;
+  if (countLines(answer) !== lines.length || !lines.some(({ marks, chips }) => marks.length + chips.length))
+    return answer;
   const take = (node: Node): Node => {
     if (node.isTextblock) return node.childCount ? withMarks(node, lines.shift()!) : node;
     return node.isLeaf ? node : node.copy(Fragment.fromArray(node.children.map(take)));
