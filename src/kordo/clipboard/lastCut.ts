@@ -6,6 +6,7 @@ import type { NoteLife } from '../../common/note/NoteLife';
 import { asUndoStep } from '../base/commands/undoSteps';
 import { removeSelected } from '../base/document/deleteText';
 import { replaceBlocks } from '../base/document/replaceBlocks';
+import { changedSpan } from '../base/document/selectionRanges';
 import { noteLives } from '../base/editor/noteLives';
 import { asCut, asPaste } from '../base/editor/sharedMetas';
 import { hasRole } from '../base/schema/nodeRoles';
@@ -82,25 +83,13 @@ function keepForNextPaste(): void {
   if (commented) commented = { ...commented, letters: [], isPasted: true };
 }
 
-function changedStretch(tr: Transaction): Stretch {
-  let [from, to] = [tr.doc.content.size, 0];
-  tr.mapping.maps.forEach((map, i) => {
-    const later = tr.mapping.slice(i + 1);
-    map.forEach((_from, _to, start, end) => {
-      from = Math.min(from, later.map(start, -1));
-      to = Math.max(to, later.map(end, 1));
-    });
-  });
-  return { from, to };
-}
-
 /**
  * Commented words and blocks that are cut, and pasted elsewhere in their note, take their comments along: to one place.
  * The change has pasted them, unless they are in selected cells.
  */
 export function bringComments(view: EditorView, tr: Transaction, html: string, cells?: CellSelection): void {
   if (!commented || commented.note !== noteLives.current || !html.includes(commented.html)) return;
-  const stretches = cells ? selectedStretches(cells) : [changedStretch(tr)];
+  const stretches = cells ? selectedStretches(cells) : [changedSpan(tr) ?? { from: 0, to: 0 }];
   const [{ from, to }] = stretches;
   if (from >= to || hasRole(tr.doc.resolve(from).parent, 'code')) return;
   const isThere = (id: string) => view.someProp('threadState', stateOf => stateOf(id)) !== 'deleted';

@@ -42,7 +42,7 @@ export interface ChangeRange {
 }
 
 /** All that the steps replaced, and what lies between. */
-function changedSpan({ mapping }: Transaction): ChangeRange[] {
+export function changedSpan({ mapping }: Transaction): ChangeRange | undefined {
   let span: ChangeRange | undefined;
   for (const map of mapping.maps) {
     if (span) span = { from: map.map(span.from, -1), to: map.map(span.to, 1) };
@@ -50,7 +50,7 @@ function changedSpan({ mapping }: Transaction): ChangeRange[] {
       span = { from: Math.min(span?.from ?? from, from), to: Math.max(span?.to ?? to, to) };
     });
   }
-  return span ? [span] : [];
+  return span;
 }
 
 /** More steps than that change most of a long note: to follow each through all others would take seconds. */
@@ -63,7 +63,7 @@ const manySteps = 200;
 export function changedRanges(transaction: Transaction): ChangeRange[] {
   const ranges: ChangeRange[] = [];
   const { mapping } = transaction;
-  if (mapping.maps.length > manySteps) return changedSpan(transaction);
+  if (mapping.maps.length > manySteps) return [changedSpan(transaction)].filter(span => !!span);
   mapping.maps.forEach((map, step) => {
     const rest = mapping.slice(step);
     map.forEach((start, end) => {

@@ -33,6 +33,7 @@ import { ResourcePlaceholder } from '../resources/ResourcePlaceholder';
 import { resourceIcons } from '../resources/resourceIcons';
 import { STATE } from '../resources/resourceState';
 import { UploadStatus } from '../resources/UploadStatus';
+import { useTryAgain } from '../resources/useTryAgain';
 import { type LazyVisibility, withLazyVisibility } from '../resources/withLazyVisibility';
 import { imageExtras } from './imageMarks';
 import { handleLinkChanged, imageContextMenu, imageMenu } from './imageMenu';
@@ -139,15 +140,9 @@ function ImageNodeView(block: NodeViewProps) {
   const { width, height, state, hash, reference, marks, type, uploadstate } = node.attrs;
   const [size, setSize] = useState<PictureSize>();
   const address = addressOf(block);
-  /** A picture that fails is tried again once it is stored, or the connection is back. */
-  const attempt = `${uploadstate} ${address}`;
+  /** The address at which nothing could be fetched. */
   const [failed, setFailed] = useState<string>();
-  useEffect(() => {
-    if (!failed) return;
-    const tryAgain = () => setFailed(undefined);
-    window.addEventListener('online', tryAgain);
-    return () => window.removeEventListener('online', tryAgain);
-  }, [failed]);
+  useTryAgain(uploadstate, () => setFailed(undefined));
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const [box, setBox] = useState<HTMLDivElement | null>(null);
   const frame = useRef<HTMLDivElement>(null);
@@ -166,7 +161,7 @@ function ImageNodeView(block: NodeViewProps) {
   }, [size]);
 
   const isMobile = platform.getIsMobile();
-  const isBroken = !address || failed === attempt;
+  const isBroken = !address || failed === address;
   const noteWidth = view.someProp('getNoteWidth')?.call(view as never).noteWidth ?? view.dom.clientWidth;
   const widths = pictureWidths(width, size, { ...place, noteWidth });
   const { align = 'left' } = imageExtras(marks);
@@ -242,7 +237,7 @@ function ImageNodeView(block: NodeViewProps) {
             tellSearch();
           }}
           onError={() => {
-            setFailed(attempt);
+            setFailed(address);
             tellSearch();
           }}
         />
