@@ -16,7 +16,10 @@ function isLinked({ doc, schema }: EditorState, from: number, to: number): boole
   return isWhole;
 }
 
-/** The first Enter behind an address links it; the next one ends the line. A link that stands is let be. */
+/**
+ * The first Enter behind an address links it; the next one ends the line. A link that stands is let be. Where the
+ * sentence goes on behind the address, Enter ends the line at once.
+ */
 function linkTrigger(
   state: EditorState,
   [, text, rest]: MatchResult,
@@ -25,7 +28,9 @@ function linkTrigger(
   trigger: string,
 ): TriggerType | undefined {
   if (isLinked(state, end - rest.length - text.length, end - rest.length)) return { skip: true };
-  return trigger === '\n' ? { append: false, stopPropagation: true } : undefined;
+  return trigger === '\n' && !/[\p{L}\p{N}]/u.test(rest)
+    ? { append: false, stopPropagation: true }
+    : undefined;
 }
 
 const markdownLink: TypebehindRule = {
@@ -46,21 +51,29 @@ const markdownLink: TypebehindRule = {
 
 const count = (text: string, character: string) => text.split(character).length - 1;
 
-/** The word before the caret without the marks of the sentence after it. A bracket that it opens is its own. */
+/** An address without the marks of the sentence after it. A bracket that it opens is its own. */
 function withoutPunctuation(text: string): string {
-  let word = /\S*$/.exec(text.slice(text.lastIndexOf(' ') + 1))![0];
+  let word = text;
   const endsSentence = () =>
     /[.,;:!?'"’”。，；：！？、）]$/.test(word) || (word.endsWith(')') && count(word, ')') > count(word, '('));
   while (endsSentence()) word = word.slice(0, -1);
   return word;
 }
 
-const linkRule = (name: string, pattern: RegExp, hrefOf: (text: string) => string): TypebehindRule => ({
+/** `part` is where the word before the caret can hold an address: not everybody sets a blank beside one. */
+const linkRule = (
+  name: string,
+  part: RegExp,
+  pattern: RegExp,
+  hrefOf: (text: string) => string,
+): TypebehindRule => ({
   name,
   match(_state, text) {
-    const found = pattern.exec(withoutPunctuation(text))?.[1];
-    if (!found) return null;
-    const typed = text.slice(text.lastIndexOf(found));
+    const word = /\S*$/.exec(text.slice(text.lastIndexOf(' ') + 1))![0];
+    const place = part.exec(word);
+    const found = place && withoutPunctuation(place[0]);
+    if (!found || !pattern.test(found)) return null;
+    const typed = word.slice(place.index);
     return [typed, found, typed.slice(found.length)];
   },
   getTriggerType: linkTrigger,
@@ -69,8 +82,15 @@ const linkRule = (name: string, pattern: RegExp, hrefOf: (text: string) => strin
   },
 });
 
-const url = linkRule('url', new RegExp(`(?:^|\\s)${address}$`, 'i'), withScheme);
-const email = linkRule('email', /(?:^|\s)(\S+@\S+\.\S+)$/, text => `mailto:${text}`);
+const url = linkRule('url', /^[^，。；！？、（）]+/, new RegExp(`^${address}$`, 'i'), withScheme);
+const besideEmail =
+  '\\s@()<>,;:"，。；：！？、（）\\p{scx=Han}\\p{scx=Hiragana}\\p{scx=Katakana}\\p{scx=Thai}';
+const email = linkRule(
+  'email',
+  new RegExp(`[^${besideEmail}]+@[^${besideEmail}]+`, 'u'),
+  /@\S+\.\S/,
+  text => `mailto:${text}`,
+);
 
 /** Two brackets ask the host for a note to link to. */
 const quickInsert: TypebehindRule = {

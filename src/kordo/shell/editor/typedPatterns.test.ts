@@ -51,6 +51,11 @@ test.each([
   ['(at http://a.com/x_(y)). ', 'http://a.com/x_(y)', 'http://a.com/x_(y)'],
   ['http://a.com/*x*/~y~ ', 'http://a.com/*x*/~y~', 'http://a.com/*x*/~y~'],
   ['http://a.com/x!{Enter}', 'http://a.com/x', 'http://a.com/x'],
+  ['看 http://a.com/中，谢谢 ', 'http://a.com/中', 'http://a.com/中'],
+  ['看 a.com，谢谢{Enter}', 'a.com', 'http://a.com'],
+  ['邮箱：a@b.co，谢谢 ', 'a@b.co', 'mailto:a@b.co'],
+  ['发到a@b.co即可{Enter}', 'a@b.co', 'mailto:a@b.co'],
+  ['(E-mail:jörg@b.co) ', 'jörg@b.co', 'mailto:jörg@b.co'],
 ])('the link in %j', async (keys, text, href) => {
   const line = (await type(keys)).child(0);
   expect(line.textContent).toBe(keys.replace('{Enter}', ''));
