@@ -32,6 +32,7 @@ import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
+import { keepItems } from './keepItems';
 import { countLines, keepMarks } from './keepMarks';
 import { releaseBlock } from './releaseSplitBlocks';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
@@ -85,6 +86,14 @@ function betweenBlanks(selection: Selection): Selection {
   const from = $from.pos + first.length - first.trimStart().length;
   const to = $to.pos - last.length + last.trimEnd().length;
   return from < to ? TextSelection.create($from.doc, from, to) : selection;
+}
+
+/** Nor is there a task without words: its box goes with them. */
+function withBox(selection: Selection): Selection {
+  const { $from, $to } = selection;
+  const isWhole = $from.parentOffset === 1 && $to.pos >= $from.end() && $to.pos > $from.pos;
+  if (!isWhole || $from.nodeBefore?.type.name !== 'todo') return selection;
+  return TextSelection.create($from.doc, $from.pos - 1, $to.pos);
 }
 
 /** The blocks that are selected from the first one's start to the last one's end, with the list that holds no more. */
@@ -498,14 +507,15 @@ export class AIBlockManager extends AIGatewayClient {
   }
 
   replace(blocks: readonly AIResultBlock[]): void {
-    const answer = answers().aiResultToNodes(blocks, this.view);
-    if (!answer.length || !this.view.editable) return;
-    const all = betweenBlanks(belowLineEnd(beforeNextLine(this.view.state.selection)));
+    const given = answers().aiResultToNodes(blocks, this.view);
+    if (!given.length || !this.view.editable) return;
+    const all = withBox(betweenBlanks(belowLineEnd(beforeNextLine(this.view.state.selection))));
     // Somebody has written something else over the text that this was to replace, or several cells are selected.
     if ((all.empty && all.$to.parent.content.size) || all instanceof CellSelection) {
       this.insert(blocks);
       return;
     }
+    const answer = keepItems(given, all);
     const marked = keepMarks(answer, all.$to.doc, all.from, all.to);
     const lines = rewrittenLines(marked, all);
     if (lines) {

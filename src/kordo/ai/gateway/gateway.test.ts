@@ -417,6 +417,7 @@ const typeOn = () => view.dispatch(view.state.tr.insertText('!', view.state.sele
 
 const list = (...items: string[]) => block('ul', ...items.map(text => block('li', p(text))));
 const inner = (...items: string[]) => [block('ul', block('li', p('a')), list(...items), block('li', p('c')))];
+const tasks = [p(block('todo'), '|one'), p(block('todo', { checked: true }), 'two|')];
 const marked = (kind: string) => ({ summary: markerSummaryCodec.encode({ [kind]: { guid: 'g' } }) });
 const answer = () => parseAIMarkdownResult('x\n\ny', { requestId: 'r' });
 
@@ -540,6 +541,27 @@ test.each([
     [p('|', block('todo'), 'one'), p(block('todo', { checked: true }), 'two|')],
     'x\n\ny\n\nz',
     'p(todo|x) p(todoy) p(todoz|)',
+  ],
+  ['tasks', tasks, '- x\n- y', 'p(todo|x) p(todo checked=truey|)'],
+  ['fewer tasks', tasks, '- x\n- y\n- z', 'p(todo|x) p(todoy) p(todoz|)'],
+  ['tasks', tasks, '1. x\n2. y', 'ol(li(p(|x)) li(p(y|)))'],
+  [
+    'a heading and tasks',
+    [block('h', '|a'), ...tasks.slice(1)],
+    '# x\n\n- y',
+    'h(|x) p(todo checked=truey|)',
+  ],
+  [
+    'a list of tasks',
+    [block('todolist', block('li', p('|one')), block('li', { checked: true }, p('two|')))],
+    '- x\n- y',
+    'todolist(li(p(|x)) li checked=true(p(y|)))',
+  ],
+  [
+    'items and inner ones',
+    [block('ul', block('li', p('|one')), list('two'), block('li', p('three|')))],
+    '- x\n- y\n- z',
+    'ul(li(p(|x)) ul(li(p(y))) li(p(z|)))',
   ],
   [
     'indented lines',
