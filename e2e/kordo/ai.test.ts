@@ -9,7 +9,8 @@ import { createAIGateway } from '../../host/server/aiGateway.mjs';
 import { NotesFolder } from '../../host/server/notesFolder.mjs';
 import { serveRooms } from '../../host/server/relay.mjs';
 import { createHostServer } from '../../host/server/server.mjs';
-import { launch } from './editorPage';
+import { composeWord } from '../browser';
+import { androidPhone, launch } from './editorPage';
 
 /** The assistant asks a gateway of the page's own origin, so these pages come from a server. */
 let browser: Browser;
@@ -540,4 +541,51 @@ test('who taps elsewhere while an answer grows writes there', async () => {
   await hears(page, 'aiStatusChange');
   await page.keyboard.type('!');
   expect(await content(page)).toContain('Above!');
+});
+
+test('on a phone one sees an answer grow amid a long note, reads elsewhere meanwhile, and writes on in it', async () => {
+  const { page } = await open('kordo-android.html', {
+    ...{ viewport: { width: 390, height: 430 }, isMobile: true, hasTouch: true },
+    userAgent: androidPhone,
+  });
+  const lines = '<div>line</div>'.repeat(40);
+  await openNote(page, `${lines}<div>asked</div>${lines}`, true, 'android');
+  const data = {
+    event: 'CONTENT',
+    status: { code: 8200 },
+    data: { text: 'on and '.repeat(60), finish_reason: 'stop' },
+  };
+  await page.route('**/text-completion-stream-v2', route =>
+    route.fulfill({
+      contentType: 'text/event-stream',
+      body: `event:CONTENT\ndata:${JSON.stringify(data)}\n\n`,
+    }),
+  );
+  const answer = page.getByText('on and');
+  const ask = async () => {
+    await page.getByText('asked').tap();
+    await page.evaluate(`told.length = 0`);
+    await call(page, 'execCommand', 'aiRequest', { description: { input: 'Roses' } });
+    await answer.waitFor();
+  };
+  await ask();
+  await hears(page, 'aiStatusChange');
+  const { y, height } = (await answer.boundingBox())!;
+  expect(y + height).toBeGreaterThan(300);
+  expect(y + height).toBeLessThan(432);
+
+  await call(page, 'execCommand', 'undo');
+  await ask();
+  await page.evaluate(() => scrollTo(0, 0));
+  await hears(page, 'aiStatusChange');
+  expect(await page.evaluate(() => scrollY)).toBe(0);
+
+  // Keyboards repeat the letters of a word whose line changes while they compose it.
+  await call(page, 'execCommand', 'undo');
+  await ask();
+  const keyboard = await page.context().newCDPSession(page);
+  for (const word of ['w', 'wh', 'why']) await composeWord(keyboard, word);
+  await keyboard.send('Input.insertText', { text: 'why' });
+  await hears(page, 'aiStatusChange');
+  expect(await content(page)).toMatch(/and ?why</);
 });

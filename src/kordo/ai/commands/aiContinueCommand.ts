@@ -6,17 +6,12 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { asNoChange } from '../../base/editor/sharedMetas';
-import { scrollingPage } from '../../base/geometry/scrollingWindow';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { isPanelInUse } from '../context/aiContext';
 import type { AIWriter } from '../gateway/AIWriter';
 import { AIWriteStatus } from '../gateway/aiConstants';
+import { followAnswer } from '../gateway/followAnswer';
 import '../gateway/viewAIHelper';
-
-const scrollToBottom = () => {
-  const page = scrollingPage();
-  page.scrollTo({ top: page.scrollHeight });
-};
 
 /** The host draws the assistant: it hears how the answer fares. */
 export function tellHost(writer: AIWriter): void {
@@ -39,8 +34,9 @@ export function tellHost(writer: AIWriter): void {
     untie();
     stop();
   });
+  const follow = followAnswer(writer);
   writer.on('writing', () => {
-    if (writer.isFollowed) scrollToBottom();
+    if (writer.isFollowed) follow();
   });
   writer.on('writeComplete', () => {
     untie();

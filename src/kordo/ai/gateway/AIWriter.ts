@@ -297,10 +297,18 @@ export class AIWriter extends AIBlockManager {
     );
   }
 
+  /** Somebody composes a word in the answer: were its line to change, keyboards would repeat the letters. */
+  private get isWordOpen(): boolean {
+    const { composing, state } = this.view;
+    const made = composing && this._findCurrentAIBlockInfo(this.requestId ?? '');
+    return !!made && state.selection.from > made.start && state.selection.to < made.end;
+  }
+
   _startTask(): void {
     this._stopTask();
     let isFirst = true;
     const type = () => {
+      if (this.isWordOpen) return;
       if (isFirst) {
         isFirst = false;
         this.trigger('writeStart', {
