@@ -23,6 +23,7 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { besideList, innermostList, isList, joinListsAt } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { lendCells } from '../../base/tables/LentCells';
 import { findAnyTable, findCellOf, findSmartTable } from '../../base/tables/tableFinders';
 import { textDiff } from '../../base/text/textDiff';
 import { giveSelectionBack, lendSelection } from '../../base/writer/lendSelection';
@@ -35,6 +36,7 @@ import { failureTextKey } from './aiConstants';
 import { keepItems } from './keepItems';
 import { countLines, keepMarks } from './keepMarks';
 import { releaseBlock } from './releaseSplitBlocks';
+import { rewrittenCells } from './rewrittenCells';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
 interface Range {
@@ -510,6 +512,11 @@ export class AIBlockManager extends AIGatewayClient {
     const given = answers().aiResultToNodes(blocks, this.view);
     if (!given.length || !this.view.editable) return;
     const all = withBox(betweenBlanks(belowLineEnd(beforeNextLine(this.view.state.selection))));
+    const cells = all instanceof CellSelection && rewrittenCells(given, all);
+    if (cells) {
+      this.rewrite(cells);
+      return;
+    }
     // Somebody has written something else over the text that this was to replace, or several cells are selected.
     if ((all.empty && all.$to.parent.content.size) || all instanceof CellSelection) {
       this.insert(blocks);
@@ -576,7 +583,8 @@ export class AIBlockManager extends AIGatewayClient {
     const [start, end] = [lines[0].start, tr.mapping.map(lines.at(-1)!.end)];
     // Nobody has seen what others wrote there while the answer came: it stays, behind that.
     if (added) tr.insertText(` ${added}`, end);
-    selectAnswer(tr, start, end);
+    if (tr.selection instanceof CellSelection) lendCells(tr);
+    else selectAnswer(tr, start, end);
     this.putIn(asUndoStep(tr));
   }
 

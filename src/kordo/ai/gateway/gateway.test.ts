@@ -456,7 +456,7 @@ test.each([
 const cell = (text: string, type = 'text') => block('td', { typeInfo: { type, data: {} } }, p(text));
 
 test.each([
-  ['several cells', 'table', [cell('a'), cell('b')]],
+  ['several cells', 'table', [cell('a'), cell('')]],
   ['a cell of numbers', 'smarttable', [cell('1', 'number')]],
 ] as const)('an answer stands below the table where %s would take it', (_, kind, [first, second]) => {
   const table = block(kind, block('tr', first, ...(second ? [second] : [])));
@@ -467,6 +467,17 @@ test.each([
   else writer.insert(answer());
   expect(view.state.doc.firstChild!.eq(table)).toBe(true);
   expect(shape(view)).toMatch(/ p\(\|x\) p\(y\|\) p\(c\)$/);
+});
+
+test('a translation of selected cells changes their words, and no others', () => {
+  const row = (...texts: string[]) => block('tr', ...texts.map(text => cell(text)));
+  open(block('table', row('one', 'a'), row('', 'b'), row('two', 'c')));
+  const before = view.state.doc;
+  view.dispatch(view.state.tr.setSelection(CellSelection.create(before, 2, 27)));
+  writer.replace(answer());
+  expect(shape(view)).toBe('table(tr(td(p(x)) td(p(a))) tr(td(p()) td(p(b))) tr(td(p(y)) td(p(c))))');
+  undo(view.state, view.dispatch);
+  expect(view.state.doc.eq(before)).toBe(true);
 });
 
 test('an answer with a heading stands below a callout, which stays whole', () => {

@@ -1,0 +1,28 @@
+import type { Fragment, Node } from 'prosemirror-model';
+import type { CellSelection } from 'prosemirror-tables';
+import { hasRole } from '../../base/schema/nodeRoles';
+import { findSmartTable } from '../../base/tables/tableFinders';
+import { keepMarks } from './keepMarks';
+
+/** An answer with a line for each of those in the selected cells, as a translation has, is about their words alone. */
+export function rewrittenCells(
+  answer: readonly Node[],
+  { $from, ranges }: CellSelection,
+): { start: number; end: number; words: Fragment }[] | undefined {
+  const { doc } = $from;
+  const news = answer.filter(({ childCount }) => childCount);
+  const olds: { start: number; end: number }[] = [];
+  let isText = !findSmartTable($from) && news.every(({ type }) => type.name === 'p');
+  for (const cell of [...ranges].sort((a, b) => a.$from.pos - b.$from.pos))
+    doc.nodesBetween(cell.$from.pos, cell.$to.pos, (node, pos) => {
+      if (!node.isTextblock || !node.textContent.trim()) return;
+      isText &&= hasRole(node, 'line');
+      const start = pos + (node.firstChild?.type.name === 'todo' ? 2 : 1);
+      olds.push({ start, end: pos + 1 + node.content.size });
+    });
+  if (!isText || olds.length !== news.length) return;
+  return olds.map(({ start, end }, i) => {
+    const [{ content: words }] = keepMarks([news[i]], doc, start, end);
+    return { start, end, words };
+  });
+}
