@@ -10,7 +10,6 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { isPanelInUse } from '../context/aiContext';
 import type { AIWriter } from '../gateway/AIWriter';
 import { AIWriteStatus } from '../gateway/aiConstants';
-import { followAnswer } from '../gateway/followAnswer';
 import '../gateway/viewAIHelper';
 
 /** The host draws the assistant: it hears how the answer fares. */
@@ -34,9 +33,8 @@ export function tellHost(writer: AIWriter): void {
     untie();
     stop();
   });
-  const follow = followAnswer(writer);
   writer.on('writing', () => {
-    if (writer.isFollowed) follow();
+    if (writer.isFollowed) writer.follow?.();
   });
   writer.on('writeComplete', () => {
     untie();

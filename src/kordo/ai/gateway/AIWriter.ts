@@ -11,6 +11,7 @@ import { bytesToBase64 } from '../../base/text/base64';
 import { AIBlockManager } from './AIBlockManager';
 import { AIWriteStatus, aiConstants, failureTextKey } from './aiConstants';
 import { EventStream } from './EventStream';
+import { followAnswer } from './followAnswer';
 import type { AIWriteRequest, AIWriteSnapshot } from './writeRecords';
 
 /** The text as URL-safe base64 of its UTF-8 bytes. */
@@ -66,6 +67,8 @@ export class AIWriter extends AIBlockManager {
   aiQuestionList: string[] = [];
   aiWriteBlockedWords: { matchItem: string }[] = [];
   taskQueue: AIWriteSnapshot[] = [];
+  /** Shows the end of the answer that grows in the note. */
+  follow?: () => void;
   private requestTimer?: ReturnType<typeof setTimeout>;
   private messageGapTimer?: ReturnType<typeof setTimeout>;
   private taskTimer?: ReturnType<typeof setInterval>;
@@ -78,6 +81,7 @@ export class AIWriter extends AIBlockManager {
     this.typeRest();
     if (!request.meta?.originRequestId) this.rememberAsked();
     if (request.writeToView) this.rememberPlace();
+    this.follow = followAnswer(this);
     this.requestParams = this._getRequestParams(request);
     const { scenarioName, description, meta, isInputOptimize, streamOutput } = this.requestParams;
     const requestId = randomBase64UrlId();
