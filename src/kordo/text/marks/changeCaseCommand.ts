@@ -13,7 +13,8 @@ const later =
 
 const letters = `(?:(?![${later}])[\\p{L}\\u1885\\u1886])+`;
 
-const wordPattern = new RegExp(letters, 'gu');
+/** An apostrophe, or an accent that is stored apart, parts no word. */
+const wordPattern = new RegExp(`${letters}(?:(?:\\p{M}+|['’])${letters})*`, 'gu');
 
 const conversions: { [command: string]: (word: string) => string } = {
   lowercase: word => word.toLocaleLowerCase(),
