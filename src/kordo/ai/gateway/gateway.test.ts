@@ -575,6 +575,12 @@ test.each([
     'ul(li(p(|x)) ul(li(p(y))) li(p(z|)))',
   ],
   [
+    'numbered items and inner ones',
+    [block('ol', block('li', p('|one')), block('ol', block('li', p('two|'))), block('li', p('b')))],
+    '1. x\n2. y',
+    'ol(li(p(|x)) ol(li(p(y|))) li(p(b)))',
+  ],
+  [
     'indented lines',
     [p('|a'), p({ indent: 1 }, 'b'), p({ indent: 2 }, 'c|')],
     'x\ny\nz',
