@@ -9,8 +9,8 @@ export interface TextCounts {
   lines: number;
 }
 
-/** A Chinese character is a word. */
-const word = /[\u4e00-\u9fa5]|[a-z0-9']+/gi;
+/** A Chinese character is a word. What only says how the sign before it looks is none. */
+const word = /[\u4e00-\u9fa5]|(?:(?![\u4e00-\u9fa5]|\p{VS})[\p{L}\p{M}\p{N}'])+/gu;
 
 export function countText(text: string): TextCounts {
   const lines = text.split('\n');

@@ -14,6 +14,7 @@ test.each([
   ['中文abc a-b', 5, 8, 9, 1, 1],
   ['a\n\nb', 2, 2, 2, 2, 3],
   ['😀', 0, 2, 2, 1, 1],
+  ['đẹp мир ❤️', 2, 8, 10, 1, 1],
 ])('the counts of %j', (text, words, charsWithoutSpaces, charsWithSpaces, paragraphs, lines) => {
   expect(countText(text)).toEqual({ words, charsWithoutSpaces, charsWithSpaces, paragraphs, lines });
 });

@@ -33,13 +33,16 @@ function add(sum: TextCounts, more: TextCounts): void {
 
 const isControl = (unit: number) =>
   unit < 0x20 || (unit >= 0x7f && unit <= 0x9f) || unit === 0x200b || unit === 0xfeff;
+/** A word by itself. */
+const isCjk = (unit: number) => unit >= 0x4e00 && unit <= 0x9fa5;
+/** Not what only says how a sign before it looks. */
+const letter = /(?!\p{VS})[\p{L}\p{M}\p{N}]/u;
 const isWordCharacter = (unit: number) =>
   (unit >= 0x30 && unit <= 0x39) ||
   (unit >= 0x41 && unit <= 0x5a) ||
   (unit >= 0x61 && unit <= 0x7a) ||
-  unit === 0x27;
-/** A word by itself. */
-const isCjk = (unit: number) => unit >= 0x4e00 && unit <= 0x9fa5;
+  unit === 0x27 ||
+  (unit > 0x7f && !isCjk(unit) && letter.test(String.fromCharCode(unit)));
 const isSpace = (unit: number) =>
   unit === 0x20 ||
   (unit >= 0x09 && unit <= 0x0d) ||
