@@ -16,6 +16,16 @@ const stopWords = new Set(
 const isSeparator = (char: string) => !isWordCharacter(char) && char !== '_' && char !== '\uff3f';
 const isBoundary = (char: string) => !isWordCharacter(char) || isCjk(char);
 
+/** A letter and its accents can be stored as one, as several, or with the last accent apart. All look the same. */
+function anyForm(letter: string): string {
+  const [base, ...marks] = letter.normalize('NFD');
+  const partly = marks.map(
+    (mark, i) => (base + marks.filter((_, j) => j !== i).join('')).normalize('NFC') + mark,
+  );
+  const forms = new Set([letter, letter.normalize('NFC'), letter.normalize('NFD'), ...partly]);
+  return forms.size > 1 ? `(?:${[...forms].join('|')})` : letter;
+}
+
 /** Runs of separators match any such run; Chinese characters may have some between them. */
 function patternOf(term: string, separator: string, isExact: boolean): string {
   let pattern = '';
@@ -29,7 +39,8 @@ function patternOf(term: string, separator: string, isExact: boolean): string {
       if (afterCjk) pattern += `${separator}*`;
       // Asked for in capitals, a letter stands for itself: its class has small ones only.
       const isCapital = isExact && char !== char.toLowerCase();
-      pattern += isCjk(char) || isCapital ? char : (foldingClass(char) ?? char);
+      const others = isCjk(char) || isCapital ? undefined : foldingClass(char);
+      pattern += others ? `${others}[\\u0300-\\u036f]*` : char;
     }
     afterCjk = !isSpace && isCjk(char);
     afterSeparator = isSpace;
@@ -39,7 +50,7 @@ function patternOf(term: string, separator: string, isExact: boolean): string {
 
 /** Finds words as the note search does: whole, whatever their accents; a "*" at the end leaves the end open. */
 export function noteSearchMatcher(text: string, caseSensitive = false): TermMatcher | undefined {
-  const trimmed = text.trim();
+  const trimmed = text.trim().replace(/\p{L}\p{M}+/gu, letter => letter.normalize('NFC'));
   const isPrefix = trimmed.endsWith('*');
   const term = isPrefix ? trimmed.slice(0, -1) : trimmed;
   if (!term || stopWords.has(term.toLowerCase())) return;
@@ -62,12 +73,12 @@ export function noteSearchMatcher(text: string, caseSensitive = false): TermMatc
 /** The pattern in which each character of the term stands for itself. */
 export const escapeRegexChars = (term: string): string => term.replace(/[-[\]/{}()*+?.\\^$|]/g, '\\$&');
 
-/** Finds the term as it is written, in any letter case unless told otherwise. No blank looks unlike another. */
+/** Finds the term as it looks, in any letter case unless told otherwise. No blank looks unlike another. */
 export function plainTermMatcher(term: string | RegExp, caseSensitive = false): TermMatcher {
   const source =
     term instanceof RegExp ? term.source : escapeRegexChars(term).replace(/[ \u00a0]/g, '[ \u00a0]');
   return {
-    regex: new RegExp(source, caseSensitive ? 'g' : 'gi'),
+    regex: new RegExp(source.replace(/\p{L}\p{M}*/gu, anyForm), caseSensitive ? 'g' : 'gi'),
     getTextRange: match => [match.index, match.index + match[0].length],
   };
 }
