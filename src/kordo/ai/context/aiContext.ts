@@ -43,7 +43,7 @@ export function mustWait(view: EditorView): boolean {
   return isWriting;
 }
 
-/** The panel types its answer, or holds it: the app's question would cut that short. */
+/** The panel types its answer, or holds it: another question would cut that short. */
 export function isPanelInUse(): boolean {
   const { show, status } = editorStore.getState().aiPopover;
   return show && status !== AIPopoverStatus.Initial;
@@ -61,7 +61,7 @@ export function openAIPopover(
     return;
   }
   const view = currentView();
-  if (!view || mustWait(view)) return;
+  if (!view || isPanelInUse() || mustWait(view)) return;
   const { selection } = view.state;
   const chosen = mode ?? (selection.empty ? AIPopoverMode.Plain : AIPopoverMode.SelectedText);
   const pos = chosen === AIPopoverMode.SelectedText ? selection.to : selection.from;

@@ -99,6 +99,8 @@ test('a selection is reworked, adjusted by keyboard, and replaced', async () => 
   await page.getByRole('menuitem', { name: 'Make shorter' }).click();
   await gateway.say('brief');
   await until('complete');
+  // The toolbar's button leaves the answer to be taken.
+  openAIPopover();
   await page.getByRole('button', { name: 'Adjust' }).click();
   expect(page.getByRole('menuitem').all()).toHaveLength(2);
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowRight}{Enter}');
