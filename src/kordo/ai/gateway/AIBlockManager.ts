@@ -10,7 +10,7 @@ import { CellSelection } from 'prosemirror-tables';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
-import { partsCells, removeEmptiedLine } from '../../base/document/deleteText';
+import { clearBetween, partsCells, removeEmptiedLine } from '../../base/document/deleteText';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { besideBox, isAtEnd, isAtStart } from '../../base/document/places';
@@ -151,13 +151,26 @@ function partAround(tr: Transaction, pos: number, lists: readonly Node[]): void 
   tr.replaceWith(place.start, place.end, lists);
 }
 
+/** Whether it goes down to the start of a line that isn't meant. */
+const endsAbove = ({ $from, $to }: Selection): boolean => !$from.sameParent($to) && isAtStart($to);
+
+/** Leaves a caret in place of all that is selected above the line at whose start that ends: this one stays apart. */
+function takeAbove(tr: Transaction, { $from, $to }: Selection): undefined {
+  clearBetween(tr, $from, $to);
+  tr.setSelection(TextSelection.create(tr.doc, $from.pos));
+}
+
+/** The place before all that begins there. */
+function aboveStart($pos: ResolvedPos): ResolvedPos {
+  return $pos.depth && !$pos.parentOffset ? aboveStart($pos.doc.resolve($pos.before())) : $pos;
+}
+
 /** Selects the text of an answer. A rule at its end is selected alone: what is written next goes below it. */
 function selectAnswer(tr: Transaction, from: number, to: number): void {
   const { doc } = tr;
-  let $end = doc.resolve(to);
+  const $to = doc.resolve(to);
   // What was parted for the answer goes on right behind it.
-  while ($end.depth && !$end.parent.isTextblock && !$end.parentOffset) $end = doc.resolve($end.before());
-  const { nodeBefore } = $end;
+  const { nodeBefore } = $to.parent.isTextblock ? $to : aboveStart($to);
   let selection: Selection = TextSelection.between(doc.resolve(from), doc.resolve(to), -1);
   const hasNoEnd = selection.from < from || selection.to > to || (nodeBefore?.isBlock && nodeBefore.isLeaf);
   // Who writes in code has the caret of that.
@@ -225,22 +238,47 @@ interface Line extends Range {
   words: Fragment;
 }
 
+/** Code that an answer repeats stays as it is: read as plain text, it would come back as lines without their indent. */
+function withCode(answer: readonly Node[], { $from, from, to }: Selection): readonly Node[] {
+  const textOf = (nodes: readonly Node[]) =>
+    nodes
+      .flatMap(({ textContent }) => textContent.split('\n'))
+      .map(line => line.trim())
+      .filter(Boolean);
+  let nodes = answer;
+  $from.doc.nodesBetween(from, to, code => {
+    if (!hasRole(code, 'code')) return !code.isTextblock;
+    const text = textOf([code]);
+    // It comes as a block of code, or as a line for each of its own.
+    for (const size of text.length ? [1, text.length] : []) {
+      const at = nodes.findIndex((_, i) => textOf(nodes.slice(i, i + size)).join('\n') === text.join('\n'));
+      if (at < 0) continue;
+      nodes = [...nodes.slice(0, at), code, ...nodes.slice(at + size)];
+      break;
+    }
+    return false;
+  });
+  return nodes;
+}
+
 /** What an answer has rewritten line by line stays what it is: items, tasks, headings, indented lines and cells. */
 function rewrittenLines(answer: readonly Node[], { $from, from, to }: Selection): Line[] | undefined {
   const { doc } = $from;
   const news = answer.filter(({ childCount }) => childCount);
   const lines: Line[] = [];
-  let isText = answer.every(({ type }) => type.name === 'p');
+  let isText = answer.every(node => node.type.name === 'p' || hasRole(node, 'code'));
   doc.nodesBetween(from, to, (node, pos) => {
-    if (node.type.name === 'smarttable' || (node.isTextblock && !isLine(node))) isText = false;
-    if (!isText || !isLine(node)) return isText;
+    if (node.type.name === 'smarttable') isText = false;
+    if (!isText || !node.isTextblock) return isText;
     const box = node.firstChild?.type.name === 'todo' ? 1 : 0;
     const [start, end] = [Math.max(from, pos + 1 + box), Math.min(to, pos + 1 + node.content.size)];
     if (start >= end || !doc.textBetween(start, end, '', ' ').trim()) return false;
-    lines.push({ start, end, words: news[lines.length]?.content ?? Fragment.empty });
+    const next = news[lines.length];
+    isText = next === node || (isLine(node) && isLine(next));
+    lines.push({ start, end, words: next?.content ?? Fragment.empty });
     return false;
   });
-  return isText && lines.length > 1 && lines.length === news.length ? lines : undefined;
+  return isText && lines.length > 0 && lines.length === news.length ? lines : undefined;
 }
 
 /** Lines that take the place of several items are items, too, be they more or fewer: all would be lines of the first. */
@@ -276,16 +314,18 @@ function opened(nodes: readonly Node[], selection: Selection): Slice {
   const open = (node: Node, $side: ResolvedPos) =>
     (node.isTextblock && isLine(node)) || (isList(node) && node.type === innermostList($side)?.type);
   // The lines above and below a table aren't meant where the selection only comes to their edge.
-  const isParted = !$from.sameParent($to);
-  const isBelow = isParted && isAtEnd($from) && !isAtStart($from);
-  const isAbove = isParted && isAtStart($to);
+  const isBelow = !$from.sameParent($to) && isAtEnd($from) && !isAtStart($from);
   const { content, openStart, openEnd } = Slice.maxOpen(Fragment.from(nodes));
   const [first] = nodes;
   const isOther = isLine(first) && isLine($from.parent) && first.type !== $from.parent.type;
   // What sums up a heading and the lines below it is none.
   const isSummary = isAtStart($from) && countLines(nodes) < countLines(selection.content().content.content);
   const goesOn = !isBelow && !(isOther && isSummary) && open(first, $from);
-  return new Slice(content, goesOn ? openStart : 0, !isAbove && open(nodes.at(-1)!, $to) ? openEnd : 0);
+  return new Slice(
+    content,
+    goesOn ? openStart : 0,
+    !endsAbove(selection) && open(nodes.at(-1)!, $to) ? openEnd : 0,
+  );
 }
 
 /**
@@ -481,7 +521,8 @@ export class AIBlockManager extends AIGatewayClient {
     for (let depth = $to.depth; depth > 0 && start === undefined; depth--)
       if (isLine($to.node(depth)))
         start = $to.before(depth > 1 && $to.node(depth - 1).type.name === 'li' ? depth - 1 : depth);
-    if (start === undefined) return doc.content.size;
+    // Code that is selected with the text around it is text, too.
+    if (start === undefined) return isLine(selection.$to.parent) ? $to.after() : doc.content.size;
     const next = doc.nodeAt(start);
     const point = start + (!next || (isLine(next) && !next.content.size) ? 0 : next.nodeSize);
     // A passage of a book stays in one piece.
@@ -523,7 +564,7 @@ export class AIBlockManager extends AIGatewayClient {
       return;
     }
     const answer = keepItems(given, all);
-    const marked = keepMarks(answer, all.$to.doc, all.from, all.to);
+    const marked = keepMarks(withCode(answer, all), all.$to.doc, all.from, all.to);
     const lines = rewrittenLines(marked, all);
     if (lines) {
       this.rewrite(lines);
@@ -549,13 +590,15 @@ export class AIBlockManager extends AIGatewayClient {
       while (!areLists && isList(tr.doc.resolve(place.start).parent)) place = partList(tr, place);
       tr.replaceRange(place.start, place.end, slice);
     } else {
-      const below = partBelow(tr, selection);
+      const below = endsAbove(selection) ? takeAbove(tr, selection) : partBelow(tr, selection);
       const parted = tr.steps.length;
       tr.replaceSelection(slice);
       if (below !== undefined) joinListsAt(tr, tr.mapping.slice(parted).map(below));
       if (areLists && !slice.openStart && !slice.openEnd) partAround(tr, tr.mapping.map(from, -1), nodes);
     }
-    const end = tr.mapping.map(to);
+    const $to = tr.doc.resolve(tr.mapping.map(to));
+    // Behind a table, a selection that goes down to the next line still ends in that.
+    const end = endsAbove(all) ? aboveStart($to).pos : $to.pos;
     const steps = tr.steps.length;
     // Nobody has seen what others wrote there while the answer came: it stays, behind that.
     if (added) tr.insertText(` ${added}`, end);

@@ -426,6 +426,11 @@ test.each([
   ['after a line that is selected down to the next one', [p('|a'), p('|c')], 'p(a) p(|x) p(y|) p(c)'],
   ['before an empty line', [p('|'), p('c')], 'p(|x) p(y|) p() p(c)'],
   [
+    'after code that is selected with the lines around it',
+    [p('|a'), block('codeblock', 'b'), p('|c'), p('d')],
+    'p(a) codeblock(b) p(|x) p(y|) p(c) p(d)',
+  ],
+  [
     'after a list item',
     [block('ul', block('li', p('a|')), block('li', p('b')))],
     'ul(li(p(a))) p(|x) p(y|) ul(li(p(b)))',
@@ -593,6 +598,24 @@ test.each([
     'h(|x) p() ul(li(p(y)) li(p(z|)))',
   ],
   [
+    'lines and code',
+    [block('h', '|a'), block('codeblock', 'b\n  c'), p('d|')],
+    'x\n\nb\n\nc\n\ny',
+    'h(|x) codeblock(b\n  c) p(y|)',
+  ],
+  [
+    'lines and code that comes as such',
+    [p('|a'), block('codeblock', 'b\n  c'), p('d|')],
+    'x\n\ny\n~~~\nb\n  c\n~~~',
+    'p(|x) p(y) codeblock(b\n  c|)',
+  ],
+  [
+    'words and a table down to the next line',
+    [block('h', 'a |b'), block('table', block('tr', cell('c'))), p('|d')],
+    'x',
+    'h(a |x|) p(d)',
+  ],
+  [
     'cells',
     [p('|a'), block('table', block('tr', cell('b'), cell('c'))), p('d|')],
     'w\nx\ny\nz',
@@ -615,6 +638,7 @@ test.each([
   ['a picture', [p('|a'), block('img'), p('b|'), p('c')], 'p(|x|) img p(c)'],
   ['a picture', [p('on|e'), block('img'), p('t|wo')], 'p(on|x|wo) img'],
   ['a smart table', [p('|a'), smart, p('b|'), p('c')], 'p(|x|) smarttable(tr(td(p(1)))) p(c)'],
+  ['a smart table', [p('|a'), smart, p('|b'), p('c')], 'p(|x|) smarttable(tr(td(p(1)))) p(b) p(c)'],
 ] as const)('%s among what an answer replaces stays behind that', (_, blocks, expected) => {
   open(...blocks);
   const before = view.state.doc;

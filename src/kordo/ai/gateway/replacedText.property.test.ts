@@ -1,140 +1,23 @@
-/** An answer takes the place of whatever is selected: what it says again stays as it is, and so does all around it. */
+/** An answer takes the place of whatever is selected, or stands below it. All else of the note stays as it is. */
 import fc from 'fast-check';
 import { redo, undo } from 'prosemirror-history';
-import type { Mark, Node } from 'prosemirror-model';
-import { AllSelection, type Selection, TextSelection } from 'prosemirror-state';
+import type { Node } from 'prosemirror-model';
+import type { Selection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
 import { expect, test, vi } from 'vitest';
+import { inCodeblock } from '../../base/blocks/codeBlocks';
 import { partsCells } from '../../base/document/deleteText';
 import { setEditorInstance } from '../../base/editor/editorInstance';
 import { isList } from '../../base/lists/lists';
-import { block, p, schema } from '../../base/testing/noteView';
+import { schema } from '../../base/testing/noteView';
 import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
 import { getSelectionText } from '../context/aiContext';
+import { anyNote, anyWay, select } from '../testing/anyNote';
 import { openAnswerNote } from '../testing/openAnswerNote';
 import { AIWriter } from './AIWriter';
 
 vi.setConfig({ testTimeout: 120_000 });
-
-/** Each stands in a note once. */
-const vocabulary = `apple river stone cloud window garden paper silver morning bridge candle forest hammer
-  island jacket kitchen ladder mirror needle orange pencil quarter rabbit saddle tunnel violin winter
-  yellow zebra anchor basket copper dragon engine feather guitar`.split(/\s+/);
-
-const { bold, comment, fontsize, link } = schema.marks;
-const looks: Record<string, readonly Mark[]> = {
-  plain: [],
-  bold: [bold.create()],
-  large: [fontsize.create({ value: 20 })],
-  linked: [link.create({ href: 'https://notes.test' })],
-  remarked: [comment.create({ id: 'c' })],
-};
-
-const item = (...words: Node[]) => block('li', p(...words));
-const cell = (...content: Node[]) => block('td', ...content);
-
-/** Each makes blocks of three lines of words, or of some of them. */
-const kinds: Record<string, (lines: Node[][]) => Node[]> = {
-  paragraph: ([a]) => [p(...a)],
-  lines: ([a, b]) => [p(...a), p(), p({ indent: 1 }, ...b)],
-  heading: ([a, b]) => [block('h', { level: 2 }, ...a), p(...b)],
-  list: ([a, b, c]) => [block('ul', item(...a), item(...b), item(...c))],
-  'inner list': ([a, b, c]) => [block('ul', item(...a), block('ol', item(...b)), item(...c))],
-  'deep list': ([a, b, c]) => [block('ol', item(...a), block('ol', item(...b), block('ol', item(...c))))],
-  tasks: ([a, b]) => [p(block('todo'), ...a), p(block('todo', { checked: true }), ...b)],
-  'task list': ([a, b]) => [block('todolist', item(...a), block('li', { checked: true }, p(...b)))],
-  quote: ([a, b]) => [block('blockquote', p(...a), p(...b))],
-  callout: ([a, b]) => [block('callout', p(...a), p(...b))],
-  dates: ([a, b, c]) => [p(...a, ' ', block('date'), ' ', ...b), p(...c, ' ', block('date'), block('date'))],
-  table: ([a, b]) => [block('table', block('tr', cell(p(...a)), cell(p(...b))))],
-  'list in a cell': ([a, b, c]) => [
-    block('table', block('tr', cell(block('ul', item(...a), item(...b))), cell(p(...c)))),
-  ],
-  file: () => [block('file')],
-  card: () => [block('bookmark')],
-  rule: () => [block('hr')],
-};
-
-/** The looks of a line's words. */
-const line = fc.array(fc.constantFrom('plain', 'plain', 'plain', ...Object.keys(looks)), {
-  minLength: 1,
-  maxLength: 3,
-});
-const anyBlocks = fc.array(
-  fc.tuple(fc.constantFrom(...Object.keys(kinds)), fc.array(line, { minLength: 3, maxLength: 3 })),
-  { minLength: 1, maxLength: 4 },
-);
-
-function noteOf(drawn: readonly [kind: string, lines: string[][]][]): Node[] {
-  let next = 0;
-  const wordsOf = (line: string[]) =>
-    line.flatMap((look, i) => {
-      const word = schema.text(vocabulary[next++], looks[look]);
-      if (!i) return [word];
-      // Two words that look the same do so together, but each has a link of its own.
-      const isRun = look === line[i - 1] && look !== 'linked';
-      return [schema.text(' ', isRun ? looks[look] : []), word];
-    });
-  return [p('start'), ...drawn.flatMap(([kind, lines]) => kinds[kind](lines.map(wordsOf))), p('finish')];
-}
-
-interface Stretch {
-  from: number;
-  to: number;
-}
-
-function stretchesOf(doc: Node): { lines: Stretch[]; words: Stretch[] } {
-  const lines: Stretch[] = [];
-  const words: Stretch[] = [];
-  doc.descendants((node, pos) => {
-    if (node.isTextblock) lines.push({ from: pos + 1, to: pos + 1 + node.content.size });
-    for (const { index, 0: word } of node.text?.matchAll(/\S+/g) ?? [])
-      words.push({ from: pos + index, to: pos + index + word.length });
-  });
-  return { lines, words };
-}
-
-/** What one selects from one place to another: both are lines and words, the first one first. */
-const ways: Record<string, (first: Place, last: Place) => Stretch> = {
-  'a word': ({ word }) => word,
-  'a word and the blank behind it': ({ word, line }) => ({
-    from: word.from,
-    to: Math.min(word.to + 1, line.to),
-  }),
-  'from word to word': (first, last) => ({ from: first.word.from, to: last.word.to }),
-  'from within a word': (first, last) => ({ from: first.word.from + 2, to: last.word.to - 2 }),
-  'down to the next line': (first, last) => ({ from: first.word.from, to: last.below }),
-  'whole lines': (first, last) => ({ from: first.line.from, to: last.line.to }),
-  'whole lines down to the next': (first, last) => ({ from: first.line.from, to: last.below }),
-  'from the end of the line above': (first, last) => ({ from: first.above, to: last.line.to }),
-};
-
-interface Place {
-  word: Stretch;
-  line: Stretch;
-  /** The end of the line above, and the start of that below. */
-  above: number;
-  below: number;
-}
-
-function select(doc: Node, way: string, ...parts: number[]): Selection {
-  if (!(way in ways)) return new AllSelection(doc);
-  const { lines, words } = stretchesOf(doc);
-  const [first, last] = parts
-    .map(part => words[part % words.length])
-    .sort((a, b) => a.from - b.from)
-    .map((word): Place => {
-      const at = lines.findIndex(({ to }) => to >= word.to);
-      const line = lines[at];
-      return {
-        word,
-        line,
-        above: lines[at - 1]?.to ?? line.from,
-        below: lines[at + 1]?.from ?? line.to,
-      };
-    });
-  const { from, to } = ways[way](first, last);
-  return TextSelection.create(doc, from, to);
-}
 
 /** What one sees of a note. */
 function draw(node: Node): string {
@@ -147,51 +30,103 @@ function draw(node: Node): string {
   return `${type.name}${set.join('')}(${node.children.map(draw).join(node.isTextblock ? '' : ' ')})`;
 }
 
-/** The lines that stand wholly between two places, each with what it stands in. */
-function linesBetween(doc: Node, from: number, to: number): string[] {
+/** The assistant has read nothing of these. */
+const isUnread = (node: Node) =>
+  node.isAtom ? !!node.type.spec.selectOnDelete : node.type.name === 'smarttable';
+
+function unreadIn(doc: Node, from = 0, to = doc.content.size): Node[] {
+  const found: Node[] = [];
+  doc.nodesBetween(from, to, (node, pos) => {
+    const isOne = isUnread(node) && pos >= from && pos + node.nodeSize <= to;
+    if (isOne) found.push(node);
+    return !isOne;
+  });
+  return found;
+}
+
+/** The lines, pictures and the like that stand wholly between two places, each with what it stands in. */
+function linesIn(doc: Node, from = 0, to = doc.content.size, without: readonly Node[] = []): string[] {
   const found: string[] = [];
-  doc.descendants((node, pos) => {
-    if (!node.isTextblock || !node.childCount || pos < from || pos + node.nodeSize > to) return;
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (without.includes(node)) return false;
+    const isLine = node.isTextblock && node.children.some(child => !without.includes(child));
+    if (!(isLine || (node.isBlock && node.isAtom)) || pos < from || pos + node.nodeSize > to) return true;
     const $pos = doc.resolve(pos);
     const around = Array.from({ length: $pos.depth }, (_, i) => $pos.node(i + 1));
     // Of the lists around an item, the innermost says how it looks.
     const names = around.map((node, i) => (isList(node) && isList(around[i + 1]) ? 'list' : node.type.name));
     found.push([...names, draw(node)].join(' '));
+    return false;
   });
   return found;
 }
 
-const wordsIn = (doc: Node, from = 0, to = doc.content.size): string[] =>
-  doc.textBetween(from, to, ' ', ' ').split(/\s+/).filter(Boolean);
+function wordsIn(doc: Node, from = 0, to = doc.content.size, without: readonly Node[] = []): string[] {
+  let text = '';
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (without.includes(node)) return false;
+    text += node.text?.slice(Math.max(from - pos, 0), to - pos) ?? ' ';
+    return true;
+  });
+  return text.split(/\s+/).filter(Boolean);
+}
 
-const countUnread = (doc: Node) => draw(doc).match(/file|bookmark|date/g)?.length;
-
-const others = {
+const answers = {
   'a line': 'mountain ocean',
   lines: 'mountain\n\nocean\n\ndesert',
   items: '- mountain\n- ocean',
+  'inner items': '- mountain\n  - ocean\n- desert',
   'numbered items': '1. mountain\n2. ocean\n3. desert',
   'a line and items': 'mountain\n\n- ocean\n- desert',
+  tasks: '- [ ] mountain\n- [x] ocean',
   'a heading': '# mountain\n\nocean',
+  'a quote': '> mountain\n\nocean',
+  'a rule': 'mountain\n\n---\n\nocean',
+  'a table': '| mountain | ocean |\n| - | - |\n| desert | valley |',
+  'a table between lines': 'mountain\n\n| ocean | desert |\n| - | - |\n| valley | meadow |\n\nharbour',
+  code: '~~~\nmountain\nocean\n~~~',
+  'code between lines': 'mountain\n\n~~~\nocean\n~~~\n\ndesert',
 };
+const isNew = (text: string) => /mountain|ocean|desert|valley|meadow|harbour/.test(text);
+const anyAnswer = fc.constantFrom(...Object.values(answers));
+
+/** Whether the assistant is, for what is selected. */
+const isOffered = (selection: Selection) =>
+  !(selection instanceof CellSelection) &&
+  !partsCells(selection.$from, selection.$to) &&
+  ![selection.$from, selection.$to].some(inCodeblock);
+
+/** Writes an answer into the note, and sees that it can be undone. */
+function write(view: EditorView, about: string, answer: string, way: 'replace' | 'insert'): Node {
+  const { doc } = view.state;
+  const writer = new AIWriter(view);
+  writer[way](parseAIMarkdownResult(answer, { requestId: 'r' }));
+  const after = view.state.doc;
+  after.check();
+  undo(view.state, view.dispatch);
+  expect(view.state.doc.eq(doc), about).toBe(true);
+  redo(view.state, view.dispatch);
+  expect(view.state.doc.eq(after), about).toBe(true);
+  writer.stop();
+  view.destroy();
+  return after;
+}
 
 test('an answer changes of a note what it says in other words, and nothing else', () => {
   fc.assert(
     fc.property(
-      anyBlocks,
-      fc.constantFrom(...Object.keys(ways), 'all'),
-      fc.nat(99),
-      fc.nat(99),
-      fc.constantFrom('the same', 'another word', ...Object.values(others)),
-      (drawn, way, first, last, said) => {
-        const blocks = noteOf(drawn);
+      anyNote,
+      anyWay,
+      fc.oneof(fc.constantFrom('the same', 'another word'), anyAnswer),
+      (blocks, [way, ...parts], said) => {
         const note = schema.nodes.doc.create(null, blocks);
-        const { $from, $to, from, to } = select(note, way, first, last);
-        fc.pre(!partsCells($from, $to) && wordsIn(note, from, to).length > 0);
+        const selection = select(note, way, ...parts);
+        const { from, to } = selection;
+        fc.pre(isOffered(selection) && wordsIn(note, from, to).length > 0);
 
         const view = openAnswerNote(blocks);
         const { doc, tr } = view.state;
-        view.dispatch(tr.setSelection(select(doc, way, first, last)));
+        view.dispatch(tr.setSelection(select(doc, way, ...parts)));
         setEditorInstance({ view } as never);
         const read = getSelectionText(undefined, false)
           .split('\n')
@@ -199,44 +134,69 @@ test('an answer changes of a note what it says in other words, and nothing else'
           .filter(Boolean)
           .join('\n\n');
         const isHalf = way === 'from within a word';
+        const kept = unreadIn(doc, from, to);
         let answer = read;
-        let expected: string | undefined = draw(doc);
+        // Some words of a smart table are in the answer, too, and it stays whole.
+        const isRead = !kept.some(node => !node.isAtom);
+        let expected = isRead ? draw(doc) : undefined;
         if (said === 'another word' && !isHalf) {
           const words = wordsIn(doc, from, to);
-          const word = words[first % words.length];
+          const word = words[parts[0] % words.length];
           answer = read.replace(word, 'mountain');
-          // Nobody knows where that leads.
-          expected = expected.replace(`<link>${word}</>`, word).replace(word, 'mountain');
-        } else if (said !== 'the same' && said !== 'another word') {
+          // Nobody knows where that leads, or whether other code is code.
+          const isFixed = new RegExp(`<link>[^<]*${word}|codeblock\\([^)]*${word}`).test(draw(doc));
+          expected = isFixed ? undefined : expected?.replace(word, 'mountain');
+        } else if (isNew(said)) {
           answer = said;
           expected = undefined;
         }
+        const before = `${way}: ${JSON.stringify(read)} to ${JSON.stringify(answer)} in\n${draw(doc)}`;
+        const after = write(view, before, answer, 'replace');
 
-        const writer = new AIWriter(view);
-        writer.replace(parseAIMarkdownResult(answer, { requestId: 'r' }));
-        const after = view.state.doc;
-        after.check();
-        const now = draw(after);
-        const about = `${way}: ${JSON.stringify(read)} to ${JSON.stringify(answer)} in\n${draw(doc)}\n${now}`;
-        if (expected !== undefined) expect(now, about).toBe(expected);
-        const words = [...wordsIn(doc, 0, from), ...answer.match(/[a-z]+/g)!, ...wordsIn(doc, to)];
+        const about = `${before}\n${draw(after)}`;
+        if (expected !== undefined) expect(draw(after), about).toBe(expected);
+        const news = answer === said ? said.match(/[a-z]{3,}/g)! : answer.split(/\s+/);
         const glue = isHalf ? '' : ' ';
-        expect(wordsIn(after).join(glue), about).toBe(words.join(glue));
-        const above = linesBetween(doc, 0, from);
-        const below = linesBetween(doc, to, doc.content.size);
-        const lines = linesBetween(after, 0, after.content.size);
+        const words = [...wordsIn(doc, 0, from), ...news, ...wordsIn(doc, to)];
+        expect(wordsIn(after, 0, undefined, kept).join(glue), about).toBe(words.join(glue));
+        const above = linesIn(doc, 0, from);
+        const below = linesIn(doc, to);
+        const lines = linesIn(after, 0, undefined, kept);
         expect(lines.slice(0, above.length), about).toEqual(above);
         expect(lines.slice(lines.length - below.length), about).toEqual(below);
-        expect(countUnread(after), about).toBe(countUnread(doc));
-
-        undo(view.state, view.dispatch);
-        expect(view.state.doc.eq(doc), about).toBe(true);
-        redo(view.state, view.dispatch);
-        expect(view.state.doc.eq(after), about).toBe(true);
-        writer.stop();
-        view.destroy();
+        expect(unreadIn(after).length, about).toBe(unreadIn(doc).length);
       },
     ),
     { numRuns: 500 },
+  );
+});
+
+test('an answer stands below what is selected, and the note around it stays whole', () => {
+  fc.assert(
+    fc.property(anyNote, anyWay, anyAnswer, (blocks, [way, ...parts], answer) => {
+      const note = schema.nodes.doc.create(null, blocks);
+      const selection = select(note, way, ...parts);
+      const { to } = selection;
+      fc.pre(selection instanceof CellSelection || isOffered(selection));
+
+      const view = openAnswerNote(blocks);
+      const { doc, tr } = view.state;
+      view.dispatch(tr.setSelection(select(doc, way, ...parts)));
+      const before = `${way}, ${to}: ${JSON.stringify(answer)} in\n${draw(doc)}`;
+      const after = write(view, before, answer, 'insert');
+
+      const about = `${before}\n${draw(after)}`;
+      const lines = linesIn(after);
+      const first = lines.findIndex(isNew);
+      const last = lines.findLastIndex(isNew);
+      expect([...lines.slice(0, first), ...lines.slice(last + 1)], about).toEqual(linesIn(doc));
+      const countEmpty = (node: Node) => draw(node).match(/\bp\(\)/g)?.length;
+      expect(countEmpty(after), about).toBe(countEmpty(doc));
+      const above = wordsIn(after).findIndex(isNew);
+      const end = selection.$to.depth ? selection.$to.after(1) : to;
+      expect(above, about).toBeGreaterThanOrEqual(wordsIn(doc, 0, to).length);
+      expect(above, about).toBeLessThanOrEqual(wordsIn(doc, 0, end).length);
+    }),
+    { numRuns: 200 },
   );
 });
