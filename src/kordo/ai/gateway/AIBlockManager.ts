@@ -1,4 +1,4 @@
-import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
+import { Fragment, type Node, Slice } from 'prosemirror-model';
 import {
   type EditorState,
   NodeSelection,
@@ -10,21 +10,19 @@ import { CellSelection } from 'prosemirror-tables';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
-import { clearBetween, partsCells, removeEmptiedLine } from '../../base/document/deleteText';
+import { removeEmptiedLine } from '../../base/document/deleteText';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
-import { besideBox, isAtEnd, isAtStart } from '../../base/document/places';
+import { besideBox } from '../../base/document/places';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { takeInMovedCaret } from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { besideList, innermostList, isList, joinListsAt } from '../../base/lists/lists';
+import { besideList, isList, joinListsAt } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
-import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { lendCells } from '../../base/tables/LentCells';
-import { findAnyTable, findCellOf, findSmartTable } from '../../base/tables/tableFinders';
 import { textDiff } from '../../base/text/textDiff';
 import { giveSelectionBack, lendSelection } from '../../base/writer/lendSelection';
 import { belowPassage } from '../../base/writer/placeBelow';
@@ -33,16 +31,23 @@ import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
+import { asItems, asTasks, type Line, opened, rewrittenLines, withCode } from './fitAnswer';
 import { keepItems } from './keepItems';
-import { countLines, keepMarks } from './keepMarks';
+import { keepMarks } from './keepMarks';
+import { keepUnread, partAround, partBelow, partList, takeAbove, unreadIn } from './makeRoom';
+import {
+  aboveStart,
+  beforeNextLine,
+  belowCells,
+  endsAbove,
+  isInnerList,
+  meantText,
+  type Range,
+  wholeBlocks,
+} from './meantText';
 import { releaseBlock } from './releaseSplitBlocks';
 import { rewrittenCells } from './rewrittenCells';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
-
-interface Range {
-  start: number;
-  end: number;
-}
 
 interface BlockRange extends Range {
   nodes: Node[];
@@ -60,110 +65,6 @@ const selectedText = ({ selection }: EditorState): string => {
   const { content } = selection.content();
   return content.textBetween(0, content.size, ' ');
 };
-
-/** A selection that goes down to the start of a line means nothing of that. */
-function beforeNextLine(selection: Selection): Selection {
-  const { $from, $to } = selection;
-  if (!(selection instanceof TextSelection) || !isAtStart($to) || $from.sameParent($to)) return selection;
-  const last = Selection.findFrom($to.doc.resolve($to.before()), -1, true);
-  if (!last || last.head < $from.pos || partsCells($from, last.$head)) return selection;
-  return beforeNextLine(TextSelection.create($to.doc, $from.pos, last.head));
-}
-
-/** Nor does one that begins at a line's end mean that line: the answer would run into its last word. */
-function belowLineEnd(selection: Selection): Selection {
-  const { $from, $to } = selection;
-  if (!(selection instanceof TextSelection) || !isAtEnd($from) || $from.sameParent($to)) return selection;
-  const first = Selection.findFrom($from.doc.resolve($from.after()), 1, true);
-  if (!first || first.head > $to.pos || partsCells(first.$head, $to)) return selection;
-  return belowLineEnd(TextSelection.create($from.doc, first.head, $to.pos));
-}
-
-/** An answer has no blanks at its ends: those that part the selected words from others in their line stay. */
-function betweenBlanks(selection: Selection): Selection {
-  const { $from, $to } = selection;
-  if (!(selection instanceof TextSelection)) return selection;
-  const first = isAtStart($from) ? '' : ($from.nodeAfter?.text ?? '');
-  const last = isAtEnd($to) ? '' : ($to.nodeBefore?.text ?? '');
-  const from = $from.pos + first.length - first.trimStart().length;
-  const to = $to.pos - last.length + last.trimEnd().length;
-  return from < to ? TextSelection.create($from.doc, from, to) : selection;
-}
-
-/** Nor is there a task without words: its box goes with them. */
-function withBox(selection: Selection): Selection {
-  const { $from, $to } = selection;
-  const isWhole = $from.parentOffset === 1 && $to.pos >= $from.end() && $to.pos > $from.pos;
-  if (!isWhole || $from.nodeBefore?.type.name !== 'todo') return selection;
-  return TextSelection.create($from.doc, $from.pos - 1, $to.pos);
-}
-
-/** The blocks that are selected from the first one's start to the last one's end, with the list that holds no more. */
-function wholeBlocks({ $from, $to, from, to }: Selection): Range | null {
-  const range = $from.blockRange($to);
-  if (!range) return null;
-  let { depth, start, end } = range;
-  if (from - start !== $from.depth - depth || end - to !== $to.depth - depth) return null;
-  for (; depth && !$from.node(depth).type.spec.isolating; depth--) {
-    if (start !== $from.start(depth) || end !== $from.end(depth)) break;
-    start--;
-    end++;
-  }
-  // A box holds lines only.
-  return hasRole($from.node(depth), 'box') ? null : { start, end };
-}
-
-/** A whole list within a list. */
-function isInnerList(doc: Node, { start, end }: Range): boolean {
-  const { parent, nodeAfter } = doc.resolve(start);
-  return isList(parent) && isList(nodeAfter) && start + nodeAfter.nodeSize === end;
-}
-
-/** Gives some of a list's items a list of their own, and answers where that stands: another kind would go into theirs. */
-function partList(tr: Transaction, { start, end }: Range): Range {
-  const $start = tr.doc.resolve(start);
-  if (!isList($start.parent)) return { start, end };
-  if (end < $start.end()) tr.split(end);
-  if (!$start.nodeBefore) return { start: start - 1, end: end + 1 };
-  tr.split(start);
-  return { start: start + 1, end: end + 3 };
-}
-
-/** Parts a list or box from its lines below the selected text: they would go into the first one that is selected. */
-function partBelow(tr: Transaction, { $from, $to }: Selection): number | undefined {
-  const depth = $from.sharedDepth($to.pos) + 1;
-  if (depth >= $to.depth || $from.node(depth)?.type === $to.node(depth).type) return;
-  const end = $to.after(depth + 1);
-  if (!hasRole($to.node(depth), 'list', 'box') || end === $to.end(depth)) return;
-  tr.split(end);
-  return end + 1;
-}
-
-/** Lists that have come between the halves of another kind's items part their list. */
-function partAround(tr: Transaction, pos: number, lists: readonly Node[]): void {
-  const $pos = tr.doc.resolve(pos);
-  let { depth } = $pos;
-  while (depth && !isList($pos.node(depth))) depth--;
-  if (!depth || depth === $pos.depth) return;
-  const start = $pos.after(depth + 1);
-  if (!tr.doc.nodeAt(start)?.eq(lists[0])) return;
-  const place = partList(tr, { start, end: start + Fragment.from(lists).size });
-  tr.replaceWith(place.start, place.end, lists);
-}
-
-/** Whether it goes down to the start of a line that isn't meant. */
-const endsAbove = ({ $from, $to }: Selection): boolean => !$from.sameParent($to) && isAtStart($to);
-
-/** Leaves a caret in place of all that is selected above the line at whose start that ends: this one stays apart. */
-function takeAbove(tr: Transaction, { $from, $to }: Selection): undefined {
-  clearBetween(tr, $from, $to);
-  tr.setSelection(TextSelection.create(tr.doc, $from.pos));
-}
-
-/** The place before all that begins there. */
-function aboveStart($pos: ResolvedPos): ResolvedPos {
-  return $pos.depth && !$pos.parentOffset ? aboveStart($pos.doc.resolve($pos.before())) : $pos;
-}
 
 /** Selects the text of an answer. A rule at its end is selected alone: what is written next goes below it. */
 function selectAnswer(tr: Transaction, from: number, to: number): void {
@@ -189,144 +90,6 @@ function addedText(old: string, text: string): string {
 
 /** Blocks that `selectAIWriteBlock` looks into. */
 const isLine = (node: Node) => hasRole(node, 'line');
-
-/**
- * Files, pictures, cards, dates and locked text: the assistant has read nothing of them. Of a smart table it has read some
- * words, and nothing of its columns, people, options and ticks. Some have their place in the answer already.
- */
-function unreadIn(doc: Node, { from, to }: Pick<Selection, 'from' | 'to'>, answer: Fragment): Node[] {
-  const found: Node[] = [];
-  const kept = new Set<Node>();
-  answer.descendants(node => {
-    kept.add(node);
-  });
-  doc.nodesBetween(from, to, (node, pos) => {
-    const isWhole = from <= pos && pos + node.nodeSize <= to;
-    const isUnread =
-      isWhole && (node.isAtom ? !!node.type.spec.selectOnDelete : node.type.name === 'smarttable');
-    if (isUnread && !kept.has(node)) found.push(node);
-    return !isUnread;
-  });
-  return found;
-}
-
-/** Puts them behind the answer: chips into its last line, blocks below that. */
-function keepUnread(tr: Transaction, end: number, nodes: readonly Node[]): void {
-  const { schema } = tr.doc.type;
-  const chips = nodes.filter(({ isInline }) => isInline);
-  const blocks = nodes.filter(({ isInline }) => !isInline);
-  const $end = tr.doc.resolve(end);
-  const isInLine = isLine($end.parent);
-  if (chips.length && !isInLine) blocks.unshift(schema.nodes.p.create(null, chips));
-  let { depth } = $end;
-  while (depth && !hasRole($end.node(depth), 'cell')) depth--;
-  if (blocks.length) tr.insert($end.depth > depth ? $end.after(depth + 1) : end, blocks);
-  if (chips.length && isInLine) tr.insert(end, [schema.text(' '), ...chips]);
-}
-
-/** Below a table whose selected cells are no place for an answer: several, or one of numbers, dates and the like. */
-function belowCells(selection: Selection): number | undefined {
-  const { $to } = selection;
-  const smart = findSmartTable($to);
-  const cell = smart && findCellOf(smart, $to);
-  const isOfValues = !!cell && typeInfoOf(cell.node).type !== 'text';
-  const table = isOfValues ? smart : selection instanceof CellSelection && findAnyTable($to);
-  return table ? table.pos + table.node.nodeSize : undefined;
-}
-
-interface Line extends Range {
-  words: Fragment;
-}
-
-/** Code that an answer repeats stays as it is: read as plain text, it would come back as lines without their indent. */
-function withCode(answer: readonly Node[], { $from, from, to }: Selection): readonly Node[] {
-  const textOf = (nodes: readonly Node[]) =>
-    nodes
-      .flatMap(({ textContent }) => textContent.split('\n'))
-      .map(line => line.trim())
-      .filter(Boolean);
-  let nodes = answer;
-  $from.doc.nodesBetween(from, to, code => {
-    if (!hasRole(code, 'code')) return !code.isTextblock;
-    const text = textOf([code]);
-    // It comes as a block of code, or as a line for each of its own.
-    for (const size of text.length ? [1, text.length] : []) {
-      const at = nodes.findIndex((_, i) => textOf(nodes.slice(i, i + size)).join('\n') === text.join('\n'));
-      if (at < 0) continue;
-      nodes = [...nodes.slice(0, at), code, ...nodes.slice(at + size)];
-      break;
-    }
-    return false;
-  });
-  return nodes;
-}
-
-/** What an answer has rewritten line by line stays what it is: items, tasks, headings, indented lines and cells. */
-function rewrittenLines(answer: readonly Node[], { $from, from, to }: Selection): Line[] | undefined {
-  const { doc } = $from;
-  const news = answer.filter(({ childCount }) => childCount);
-  const lines: Line[] = [];
-  let isText = answer.every(node => node.type.name === 'p' || hasRole(node, 'code'));
-  doc.nodesBetween(from, to, (node, pos) => {
-    if (node.type.name === 'smarttable') isText = false;
-    if (!isText || !node.isTextblock) return isText;
-    const box = node.firstChild?.type.name === 'todo' ? 1 : 0;
-    const [start, end] = [Math.max(from, pos + 1 + box), Math.min(to, pos + 1 + node.content.size)];
-    if (start >= end || !doc.textBetween(start, end, '', ' ').trim()) return false;
-    const next = news[lines.length];
-    isText = next === node || (isLine(node) && isLine(next));
-    lines.push({ start, end, words: next?.content ?? Fragment.empty });
-    return false;
-  });
-  return isText && lines.length > 0 && lines.length === news.length ? lines : undefined;
-}
-
-/** Lines that take the place of several items are items, too, be they more or fewer: all would be lines of the first. */
-function asItems(lines: readonly Node[], { $from, $to }: Selection): readonly Node[] {
-  const list = innermostList($from);
-  const areItems = list !== null && list === innermostList($to) && $from.node(-1) !== $to.node(-1);
-  const news = lines.filter(({ childCount }) => childCount);
-  if (!areItems || news.length < 2 || lines.some(({ type }) => type.name !== 'p')) return lines;
-  const { li } = $from.doc.type.schema.nodes;
-  const items = news.map(line => li.create(null, line));
-  return [list.type.create(list.attrs, items)];
-}
-
-/** The same for tasks: the first line goes on behind its box, and the others would have none. */
-function asTasks(lines: readonly Node[], { $from, from, to }: Selection): readonly Node[] {
-  const { doc } = $from;
-  const olds: Node[] = [];
-  doc.nodesBetween(from, to, node => {
-    if (node.isTextblock && node.childCount) olds.push(node);
-  });
-  const areTasks = olds.length > 1 && olds.every(({ firstChild }) => firstChild?.type.name === 'todo');
-  if (!areTasks || lines.some(({ type }) => type.name !== 'p')) return lines;
-  const { todo } = doc.type.schema.nodes;
-  const withBox = (line: Node) => line.copy(line.content.addToStart(todo.create()));
-  // Where the whole note is selected, its first box goes, too.
-  const goesOn = $from.parent.isTextblock;
-  return lines.map((line, i) => (line.childCount && (i || !goesOn) ? withBox(line) : line));
-}
-
-/** The lines at both ends go on in those that are selected, and so do the items of a list in one of its kind. */
-function opened(nodes: readonly Node[], selection: Selection): Slice {
-  const { $from, $to } = selection;
-  const open = (node: Node, $side: ResolvedPos) =>
-    (node.isTextblock && isLine(node)) || (isList(node) && node.type === innermostList($side)?.type);
-  // The lines above and below a table aren't meant where the selection only comes to their edge.
-  const isBelow = !$from.sameParent($to) && isAtEnd($from) && !isAtStart($from);
-  const { content, openStart, openEnd } = Slice.maxOpen(Fragment.from(nodes));
-  const [first] = nodes;
-  const isOther = isLine(first) && isLine($from.parent) && first.type !== $from.parent.type;
-  // What sums up a heading and the lines below it is none.
-  const isSummary = isAtStart($from) && countLines(nodes) < countLines(selection.content().content.content);
-  const goesOn = !isBelow && !(isOther && isSummary) && open(first, $from);
-  return new Slice(
-    content,
-    goesOn ? openStart : 0,
-    !endsAbove(selection) && open(nodes.at(-1)!, $to) ? openEnd : 0,
-  );
-}
 
 /**
  * The assistant's hand in the note: it writes answers there and finds what it wrote. "removed" tells that the
@@ -552,7 +315,7 @@ export class AIBlockManager extends AIGatewayClient {
   replace(blocks: readonly AIResultBlock[]): void {
     const given = answers().aiResultToNodes(blocks, this.view);
     if (!given.length || !this.view.editable) return;
-    const all = withBox(betweenBlanks(belowLineEnd(beforeNextLine(this.view.state.selection))));
+    const all = meantText(this.view.state.selection);
     const cells = all instanceof CellSelection && rewrittenCells(given, all);
     if (cells) {
       this.rewrite(cells);
