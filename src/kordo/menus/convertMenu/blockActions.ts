@@ -11,7 +11,7 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { stayInCell } from '../../base/tables/stayInCell';
 import { leaveBlock } from '../../base/writer/leaveSelection';
 import { lendSelection } from '../../base/writer/lendSelection';
-import { convertBlock } from './convertBlock';
+import { converting } from './converting.carried';
 
 const listCommands: { [type: string]: string } = {
   ul: 'insertunorderedlist',
@@ -100,7 +100,7 @@ export function blockActions(view: EditorView, node: Node, blockType: string, po
       // The list commands leave a quote or code as it is.
       if (list && hasRole(node, 'box', 'code') && goesOnSelected(selected, pos, node)) {
         inOneUndoStep(view, () => {
-          convertBlock(view, node, blockType, pos, target);
+          converting().convertBlock(view, node, blockType, pos, target);
           const editor = getEditorInstance();
           if (editor?.queryCommandValue(list) !== target) editor?.execCommand(list);
         });
@@ -108,7 +108,7 @@ export function blockActions(view: EditorView, node: Node, blockType: string, po
       }
       // The list commands make lists of paragraphs, and other lists of lists.
       if (!list || !(blockType === 'p' || hasRole(node, 'item', 'list')))
-        return convertBlock(view, node, blockType, pos, target);
+        return converting().convertBlock(view, node, blockType, pos, target);
       const { tr, doc, selection } = view.state;
       const whole = TextSelection.between(doc.resolve(pos + 1), doc.resolve(pos + node.nodeSize - 1));
       // For a line or an item a caret will do: who undoes this writes on there, and not over the text.

@@ -4,19 +4,11 @@ import { NodeSelection, Selection, TextSelection, type Transaction } from 'prose
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { codeOf, holdsMoreThanText, linesOf, textBetween } from '../../base/blocks/blockLines';
-import { boxKindOf } from '../../base/blocks/boxKinds';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { isLineHeightMark } from '../../base/document/lineHeightMarks';
 import { flattenLi } from '../../base/lists/listItems';
 import { isListKind } from '../../base/lists/lists';
-
-const isHeading = (type: string) => /^h[1-6]$/.test(type);
-
-const isTarget = (type: string) =>
-  isHeading(type) || isListKind(type) || type === 'p' || type === 'codeblock' || !!boxKindOf(type);
-
-/** Whether blocks of the type turn into others. */
-export const isConvertible = (type: string): boolean => type === 'li' || isTarget(type);
+import { isConvertible, isHeading, isTarget } from './convertible';
 
 const canConvert = (sourceType: string, target: string): boolean =>
   isConvertible(sourceType) && isTarget(target);

@@ -19,7 +19,7 @@ import { hideConvertMenu, showConvertMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { blockActions } from './blockActions';
 import { blockTypeOf } from './blockTypeOf';
-import { isConvertible } from './convertBlock';
+import { isConvertible } from './convertible';
 
 /** What a block can be turned into, in the current language. */
 const convertMenuItems = (): ConvertMenuItem[] =>
