@@ -234,6 +234,14 @@ test('in Kordo a task whose whole text goes, or gives way to a composed word, ke
   expect(JSON.parse(value).value).toContain('<vq-todo checked="true" />!');
 });
 
+test('in Kordo a key that deletes a word takes no word of another line where only signs are left of its own', async () => {
+  await open('Kordo');
+  await browser.press('Enter', '"(- "', 'Control+Backspace');
+  await expect.poll(saved).toEqual(['one', '', 'two']);
+  await browser.press('" ."', 'Home', 'Control+Delete', '"!"');
+  await expect.poll(saved).toEqual(['one', '!', 'two']);
+});
+
 test('in Dravo a task keeps its box when a key deletes its first word', async () => {
   await open('Dravo');
   const content = '<vq-note><div><vq-todo checked="true"/>one</div><div>two</div></vq-note>';

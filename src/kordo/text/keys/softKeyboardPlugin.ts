@@ -63,21 +63,27 @@ function deleteLineStart(view: EditorView, event: InputEvent): boolean {
   return true;
 }
 
-/** The web view takes a chip or a locked text for a part of the word beside it, and would delete both. */
+/**
+ * The web view takes a chip or a locked text for a part of the word beside it, and would delete both. Where only blanks
+ * or signs stand between the caret and the line's edge, Safari's engine also takes the nearest word of the next line.
+ */
 function deleteWord(view: EditorView, event: InputEvent): boolean {
   const { doc, tr, selection } = view.state;
   const [, direction] = /^deleteWord(.)/.exec(event.inputType) ?? [];
   const [range] = direction && selection.empty ? event.getTargetRanges() : [];
   if (!range) return false;
-  const { head } = selection;
+  const { $head, head } = selection;
+  const [start, end] = [$head.start(), $head.end()];
   const from = view.posAtDOM(range.startContainer, range.startOffset);
   const to = view.posAtDOM(range.endContainer, range.endOffset);
   let edge: number | undefined;
-  doc.nodesBetween(from, to, ({ isInline, isText, nodeSize }, pos) => {
+  doc.nodesBetween(Math.max(from, start), Math.min(to, end), ({ isInline, isText, nodeSize }, pos) => {
     if (!isInline || isText) return;
     if (direction === 'F' && pos > head) edge ??= pos;
     if (direction === 'B' && pos + nodeSize < head) edge = pos + nodeSize;
   });
+  if (from < start) edge ??= start;
+  if (to > end) edge ??= end;
   if (edge === undefined) return false;
   event.preventDefault();
   view.dispatch(tr.delete(Math.min(head, edge), Math.max(head, edge)).scrollIntoView());
