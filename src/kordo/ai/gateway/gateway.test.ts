@@ -474,6 +474,13 @@ test.each([
   expect(shape(view)).toMatch(/ p\(\|x\) p\(y\|\) p\(c\)$/);
 });
 
+test('an answer for a cell that a triple click has selected stays in that', () => {
+  open(block('table', block('tr', cell('one'), cell('a'))), p('c'));
+  view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, 2)));
+  writer.replace(parseAIMarkdownResult('- x\n- y', { requestId: 'r' }));
+  expect(shape(view)).toBe('table(tr(td(ul(li(p(|x)) li(p(y|)))) td(p(a)))) p(c)');
+});
+
 test('a translation of selected cells changes their words, and no others', () => {
   const row = (...texts: string[]) => block('tr', ...texts.map(text => cell(text)));
   open(block('table', row('one', 'a'), row('', 'b'), row('two', 'c')));

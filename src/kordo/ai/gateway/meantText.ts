@@ -13,6 +13,15 @@ export interface Range {
   end: number;
 }
 
+/** A triple click selects the whole cell, and means its text. */
+function textOfCell(selection: Selection): Selection {
+  const { $from, $to, ranges } = selection;
+  if (!(selection instanceof CellSelection) || ranges.length > 1 || findSmartTable($from)) return selection;
+  const text = TextSelection.between($from, $to);
+  const isInCell = text instanceof TextSelection && text.from > $from.pos && text.to < $to.pos;
+  return isInCell ? text : selection;
+}
+
 /** A selection that goes down to the start of a line means nothing of that. */
 export function beforeNextLine(selection: Selection): Selection {
   const { $from, $to } = selection;
@@ -52,7 +61,7 @@ function withBox(selection: Selection): Selection {
 
 /** What somebody means by a selection who wants an answer in its place. */
 export const meantText = (selection: Selection): Selection =>
-  withBox(betweenBlanks(belowLineEnd(beforeNextLine(selection))));
+  withBox(betweenBlanks(belowLineEnd(beforeNextLine(textOfCell(selection)))));
 
 /** The blocks that are selected from the first one's start to the last one's end, with the list that holds no more. */
 export function wholeBlocks({ $from, $to, from, to }: Selection): Range | null {
