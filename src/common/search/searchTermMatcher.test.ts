@@ -32,12 +32,15 @@ test('a plain term stands for itself', () => {
   expect(found(plainTermMatcher('a b'), 'a\u00a0b a b a\nb')).toEqual(['a\u00a0b', 'a b']);
 });
 
-test.each(['tiếng Việt', 'パン', '한국'])('"%s" is found however its accents are stored', term => {
-  const apart = term.replace('ế', 'ê\u0301').replace('ệ', 'ê\u0323');
-  const forms = [term, term.normalize('NFD'), apart];
-  expect(found(plainTermMatcher(term), forms.join())).toEqual(forms);
-  expect(found(plainTermMatcher(apart), forms.join())).toEqual(forms);
-});
+test.each(['tiếng Việt', 'パン', '한국', '\u0958लम'])(
+  '"%s" is found however its accents are stored',
+  term => {
+    const apart = term.replace('ế', 'ê\u0301').replace('ệ', 'ê\u0323');
+    const forms = [term, term.normalize('NFD'), apart];
+    expect(found(plainTermMatcher(term), forms.join())).toEqual(forms);
+    expect(found(plainTermMatcher(apart), forms.join())).toEqual(forms);
+  },
+);
 
 test.each(['tiếng', 'tiê\u0301ng', 'tieng'])(
   'the note search finds accents that are stored apart: %s',

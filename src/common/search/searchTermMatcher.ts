@@ -19,11 +19,10 @@ const isBoundary = (char: string) => !isWordCharacter(char) || isCjk(char);
 /** A letter and its accents can be stored as one, as several, or with the last accent apart. All look the same. */
 function anyForm(letter: string): string {
   const [base, ...marks] = letter.normalize('NFD');
-  const partly = marks.map(
-    (mark, i) => (base + marks.filter((_, j) => j !== i).join('')).normalize('NFC') + mark,
-  );
-  const forms = new Set([letter, letter.normalize('NFC'), letter.normalize('NFD'), ...partly]);
-  return forms.size > 1 ? `(?:${[...forms].join('|')})` : letter;
+  const apart = marks.map(mark => (base + marks.filter(other => other !== mark).join('')).normalize() + mark);
+  return marks.length
+    ? `(?:${[letter, letter.normalize(), letter.normalize('NFD'), ...apart].join('|')})`
+    : letter;
 }
 
 /** Runs of separators match any such run; Chinese characters may have some between them. */
@@ -50,7 +49,7 @@ function patternOf(term: string, separator: string, isExact: boolean): string {
 
 /** Finds words as the note search does: whole, whatever their accents; a "*" at the end leaves the end open. */
 export function noteSearchMatcher(text: string, caseSensitive = false): TermMatcher | undefined {
-  const trimmed = text.trim().replace(/\p{L}\p{M}+/gu, letter => letter.normalize('NFC'));
+  const trimmed = text.trim().replace(/\p{L}\p{M}+/gu, letter => letter.normalize());
   const isPrefix = trimmed.endsWith('*');
   const term = isPrefix ? trimmed.slice(0, -1) : trimmed;
   if (!term || stopWords.has(term.toLowerCase())) return;

@@ -83,11 +83,11 @@ const linkRule = (
 });
 
 const url = linkRule('url', /^[^，。；！？、（）]+/, new RegExp(`^${address}$`, 'i'), withScheme);
-const besideEmail =
-  '\\s@()<>,;:"，。；：！？、（）\\p{scx=Han}\\p{scx=Hiragana}\\p{scx=Katakana}\\p{scx=Thai}';
+/** No e-mail address holds these signs, or letters of Thai, Japanese and Chinese. */
+const beside = '\\s@()<>,;:"\\u0e00-\\u0e7f\\u3001-\\u9fff\\uff01-\\uff1f';
 const email = linkRule(
   'email',
-  new RegExp(`[^${besideEmail}]+@[^${besideEmail}]+`, 'u'),
+  new RegExp(`[^${beside}]+@[^${beside}]+`),
   /@\S+\.\S/,
   text => `mailto:${text}`,
 );
