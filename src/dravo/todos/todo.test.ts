@@ -39,12 +39,19 @@ test.each([
   expect(written).toContain(unchecked.slice(0, -1));
 });
 
-test('the ticks of check lists come along from web pages', async () => {
+test.each([
+  [
+    'web pages',
+    '<ul><li><input type="checkbox" disabled checked> a</li><li><label><input type="checkbox"> b</label></li><li role="checkbox" aria-checked="true"><img src="data:," aria-roledescription="checkbox">c</li><li><button role="checkbox" aria-checked="true"><svg></svg></button>d</li><li><button role="checkbox" aria-checked="true"></button><input type="checkbox">e</li></ul>',
+  ],
+  [
+    'the newer editor, from which one drags them',
+    '<ul data-todo="true" data-pm-slice="0 0 []"><li data-checked="true"><div>a</div></li><li><div>b</div></li><li data-checked="true"><div>c</div></li><li data-checked="true"><div>d</div></li><li data-checked="true"><div>e</div></li></ul>',
+  ],
+])('the ticks of check lists come along from %s', async (_, value) => {
   await start('<div><br /></div>');
-  const items =
-    '<li><input type="checkbox" disabled checked> a</li><li><label><input type="checkbox"> b</label></li><li role="checkbox" aria-checked="true"><img src="data:," aria-roledescription="checkbox">c</li><li><button role="checkbox" aria-checked="true"><svg></svg></button>d</li><li><button role="checkbox" aria-checked="true"></button><input type="checkbox">e</li>';
   editor.selection.selectStart(editor.field);
-  editor.execCommand('paste', { type: 'html', value: `<ul>${items}</ul>` }, undefined, true);
+  editor.execCommand('paste', { type: 'html', value }, undefined, true);
   const written = [line('a', true), line('b'), line('c', true), line('d', true), line('e', true)];
   expect(saved()).toContain(`<ul>${written.map(each => `<li>${each}</li>`).join('')}</ul>`);
 });

@@ -38,10 +38,15 @@ function keepHostFiles(content: DocumentFragment, told: readonly unknown[]): voi
   }
 }
 
-/** Pages write the boxes of their check lists with controls, which don't come in. */
+/**
+ * Pages write the boxes of their check lists with controls, which don't come in. What is dragged out of the newer editor has
+ * its ticks on the items.
+ */
 function withBoxes(markup: string): string {
-  if (!/<input|aria-checked/i.test(markup)) return markup;
+  if (!/<input|aria-checked|data-todo/i.test(markup)) return markup;
   const content = parseInert(markup);
+  for (const item of content.querySelectorAll('ul[data-todo] > li'))
+    item.setAttribute('aria-checked', String(item.getAttribute('data-checked') === 'true'));
   readForeignBoxes(content);
   return content.innerHTML;
 }
