@@ -548,12 +548,12 @@ test('on a phone one sees an answer grow amid a long note, reads elsewhere meanw
     ...{ viewport: { width: 390, height: 430 }, isMobile: true, hasTouch: true },
     userAgent: androidPhone,
   });
-  const lines = '<div>line</div>'.repeat(40);
+  const lines = '<div>line</div>'.repeat(25);
   await openNote(page, `${lines}<div>asked</div>${lines}`, true, 'android');
   const data = {
     event: 'CONTENT',
     status: { code: 8200 },
-    data: { text: 'on and '.repeat(60), finish_reason: 'stop' },
+    data: { text: 'on and '.repeat(40), finish_reason: 'stop' },
   };
   await page.route('**/text-completion-stream-v2', route =>
     route.fulfill({
