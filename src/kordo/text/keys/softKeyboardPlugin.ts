@@ -84,7 +84,8 @@ function deleteWord(view: EditorView, event: InputEvent): boolean {
   });
   if (from < start) edge ??= start;
   if (to > end) edge ??= end;
-  if (edge === undefined) return false;
+  // At the line's very edge, two lines are joined.
+  if (edge === undefined || edge === head) return false;
   event.preventDefault();
   view.dispatch(tr.delete(Math.min(head, edge), Math.max(head, edge)).scrollIntoView());
   return true;
