@@ -794,18 +794,22 @@ test.each(kinds)(
   },
 );
 
-test('a table in the middle shows its right border, in the colour that it is given', async () => {
-  const { page } = await open('');
+test('a table in the middle shows its right border, in the colour that it is given, also when it is opened again', async () => {
+  const editor = await open('');
+  const { page } = editor;
   await page.locator('td').first().click();
   await page.evaluate(`VQ.execCommand('tablealign', 'center')`);
   const [table, box] = ['table', '.container'].map(part => centre(page.locator(`vq-table ${part}`)));
   expect((await box).right).toBeGreaterThanOrEqual(Math.floor((await table).right));
   await page.evaluate(`VQ.execCommand('tablebordercolor', 'rgb(255, 0, 0)')`);
-  const colour = page
-    .locator('td')
-    .last()
-    .evaluate(cell => getComputedStyle(cell).borderRightColor);
-  expect(await colour).toBe('rgb(255, 0, 0)');
+  const colour = () =>
+    page
+      .locator('td')
+      .last()
+      .evaluate(cell => getComputedStyle(cell).borderRightColor);
+  expect(await colour()).toBe('rgb(255, 0, 0)');
+  await editor.setup(await editor.content(), { guid: 'again', editable: true });
+  expect(await colour()).toBe('rgb(255, 0, 0)');
   await page.close();
 });
 

@@ -135,6 +135,20 @@ it.each([
   }
 });
 
+it.each([
+  ['table', createTable, ''],
+  ['smarttable', createSmartTable, 'smart'],
+])('a %s that is opened again looks as the host has made it', (_kind, create, prefix) => {
+  view = openNote([tablesFeature], [create(schema, { rows: 1, columns: 1 }), p('after')]);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)));
+  const looks = { bordercolor: 'rgb(255, 0, 0)', borderwidth: '3', align: 'center' };
+  for (const [name, value] of Object.entries(looks)) run(`${prefix}table${name}`, value);
+  const expected = { borderColor: 'rgb(255, 0, 0)', borderWidth: '3px', align: 'center' };
+  expect(tableIn(view.state.doc)!.attrs).toMatchObject(expected);
+  const { attrs } = tableIn(generateNoteDoc(getVQML(view.state.doc, schema), schema))!;
+  expect(attrs).toMatchObject(expected);
+});
+
 /** What is written at each place, by rows or by columns. A merged cell is written at all of its places. */
 function gridOf(isColumn: boolean): string[][] {
   const table = tableIn(view.state.doc)!;

@@ -182,7 +182,8 @@ test('any row of steps leaves all text that it doesn’t delete, and is undone a
       const end = view.state.doc;
       const saved = getVQML(end, end.type.schema);
       const read = generateNoteDoc(saved, end.type.schema);
-      if (textOf(read) !== textOf(end)) fail('saved', describeNote(EditorState.create({ doc: read })));
+      const isSame = `${formatsOf(read)}` === `${formatsOf(end)}` && getVQML(read, end.type.schema) === saved;
+      if (!isSame) fail('saved', describeNote(EditorState.create({ doc: read })));
       while (redoDepth(view.state)) redo(view.state, view.dispatch);
       const last = view.state.doc;
       while (undoDepth(view.state)) {

@@ -20,7 +20,7 @@ const frame: Table = {
   ...each(markup, 'summary', 'width', 'cellspacing', 'cellpadding', 'align'),
   cols: { default: [], type: 'object' },
   backgroundColor: local,
-  ...each(local, 'borderColor', 'borderWidth'),
+  ...each(declared, 'borderColor', 'borderWidth'),
   borderLeft: { default: line },
   borderTop: { default: line },
   borderCollapse: { default: 'collapse' },
