@@ -41,12 +41,12 @@ function joinLastLines({ content, openStart, openEnd }: Slice): Slice | null {
 }
 
 /**
- * After the first, each further line becomes an item; not where that is a heading, which ends the list. Behind a
+ * After the first, each further line becomes an item; not where that is a heading or code, which ends the list. Behind a
  * block that parts the list it goes on with one of its kind, for its own items as well.
  */
 function linesToItems({ content, openStart, openEnd }: Slice, kind: NodeType): Slice | null {
   const [first, second, ...rest] = content.content;
-  if (openStart === 0 && first?.type.name === 'h') return null;
+  if (openStart === 0 && first?.type.name !== 'p') return null;
   if (!first?.isTextblock || !second?.isTextblock) return null;
   const fitted = [first];
   let isParted = false;
