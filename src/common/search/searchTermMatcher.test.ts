@@ -42,6 +42,11 @@ test.each(['tiếng Việt', 'パン', '한국', '\u0958लम'])(
   },
 );
 
+test('a long term that a note has but for its end is looked through at once', () => {
+  const text = 'नमस्ते दुनिया यह हिन्दी में लिखा हुआ एक वाक्य है और यह भी हिन्दी में लिखा है';
+  expect(found(plainTermMatcher(`${text}!`), `${text}. ${text}`)).toEqual([]);
+});
+
 test.each(['tiếng', 'tiê\u0301ng', 'tieng'])(
   'the note search finds accents that are stored apart: %s',
   term => {

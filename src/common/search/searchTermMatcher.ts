@@ -20,9 +20,9 @@ const isBoundary = (char: string) => !isWordCharacter(char) || isCjk(char);
 function anyForm(letter: string): string {
   const [base, ...marks] = letter.normalize('NFD');
   const apart = marks.map(mark => (base + marks.filter(other => other !== mark).join('')).normalize() + mark);
-  return marks.length
-    ? `(?:${[letter, letter.normalize(), letter.normalize('NFD'), ...apart].join('|')})`
-    : letter;
+  // Each once: from two that are the same, a sentence that is found but for its end would take for ever.
+  const forms = new Set([letter, letter.normalize(), letter.normalize('NFD'), ...apart]);
+  return marks.length ? `(?:${[...forms].join('|')})` : letter;
 }
 
 /** Runs of separators match any such run; Chinese characters may have some between them. */
