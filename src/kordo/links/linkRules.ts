@@ -83,8 +83,8 @@ const linkRule = (
 });
 
 const url = linkRule('url', /^[^，。；！？、（）]+/, new RegExp(`^${address}$`, 'i'), withScheme);
-/** No e-mail address holds these signs, or letters of Thai, Japanese and Chinese. Its name has at most 64. */
-const beside = '\\s@()<>,;:"\\u0e00-\\u0e7f\\u3001-\\u9fff\\uff01-\\uff1f';
+/** No e-mail address holds these signs, or letters of Thai, Chinese, Japanese and Korean. Its name has at most 64. */
+const beside = '\\s@()<>,;:"\\u0e00-\\u0e7f\\u2000-\\ud7af\\uff01-\\uff1f';
 const email = linkRule(
   'email',
   new RegExp(`[^${beside}]{1,64}@[^${beside}]+`),

@@ -55,6 +55,8 @@ test.each([
   ['看 a.com，谢谢{Enter}', 'a.com', 'http://a.com'],
   ['邮箱：a@b.co，谢谢 ', 'a@b.co', 'mailto:a@b.co'],
   ['发到a@b.co即可{Enter}', 'a@b.co', 'mailto:a@b.co'],
+  ['“a@b.co” ', 'a@b.co', 'mailto:a@b.co'],
+  ['a@b.co로 ', 'a@b.co', 'mailto:a@b.co'],
   ['(E-mail:jörg@b.co) ', 'jörg@b.co', 'mailto:jörg@b.co'],
 ])('the link in %j', async (keys, text, href) => {
   const line = (await type(keys)).child(0);
