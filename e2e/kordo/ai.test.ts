@@ -568,8 +568,17 @@ test('on a phone one sees an answer grow amid a long note, reads elsewhere meanw
     await call(page, 'execCommand', 'aiRequest', { description: { input: 'Roses' } });
     await answer.waitFor();
   };
+  // Keyboards open each word that the caret comes to.
+  await page.evaluate(() => {
+    const { dom } = (window as any).VQ.getEditor().view;
+    document.onselectionchange = () =>
+      dom.dispatchEvent(new CompositionEvent('compositionstart', { bubbles: true }));
+  });
   await ask();
   await hears(page, 'aiStatusChange');
+  await page.evaluate(() => {
+    document.onselectionchange = null;
+  });
   const { y, height } = (await answer.boundingBox())!;
   expect(y + height).toBeGreaterThan(300);
   expect(y + height).toBeLessThan(432);

@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model';
 import { Selection } from 'prosemirror-state';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { getLogger } from '../../../common/log/loggers';
@@ -301,18 +302,23 @@ export class AIWriter extends AIBlockManager {
     );
   }
 
-  /** Somebody composes a word in the answer: were its line to change, keyboards would repeat the letters. */
-  private get isWordOpen(): boolean {
+  /**
+   * Somebody composes a word in the answer: were its line to change, keyboards would repeat the letters. Those of phones
+   * open each word that the caret comes to, and a line that is as it was `typed` has no letters yet.
+   */
+  private isWordBegun(typed: Node): boolean {
     const { composing, state } = this.view;
     const made = composing && this._findCurrentAIBlockInfo(this.requestId ?? '');
-    return !!made && state.selection.from > made.start && state.selection.to < made.end;
+    const { from, to, $from } = state.selection;
+    return !!made && from > made.start && to < made.end && !typed.children.includes($from.node(1));
   }
 
   _startTask(): void {
     this._stopTask();
     let isFirst = true;
+    let typed = this.view.state.doc;
     const type = () => {
-      if (this.isWordOpen) return;
+      if (this.isWordBegun(typed)) return;
       if (isFirst) {
         isFirst = false;
         this.trigger('writeStart', {
@@ -323,8 +329,10 @@ export class AIWriter extends AIBlockManager {
       // The timers of a hidden window are slowed down: letter by letter, a long answer would take minutes.
       if (document.hidden) this.taskQueue.splice(0, this.taskQueue.length - 1);
       const task = this.taskQueue.shift();
-      if (task) this._takeAIText(task);
-      else if (this.isResponseEnd) {
+      if (task) {
+        this._takeAIText(task);
+        typed = this.view.state.doc;
+      } else if (this.isResponseEnd) {
         this._stopTask();
         this._onWriteComplete();
         if (this.requestParams?.writeToView) this.setVirtualSelection();
