@@ -127,9 +127,9 @@ export const countLines = (nodes: readonly Node[]): number =>
   );
 
 /**
- * The assistant reads plain text. Where its answer has a line for each of those that it replaces, words that stay keep their
- * link, lines and words their formats, chips their place, and what others have remarked on words is about those that take their place. Undo
- * takes away no remark: words that stay have none but their own.
+ * The assistant reads plain text. Where its answer has a line for each of those that it replaces, words that stay keep
+ * their link, lines and words their formats, chips their place, and what others have remarked on words is about those that
+ * take their place. Undo takes away no remark: words that stay have none but their own.
  */
 export function keepMarks(answer: readonly Node[], doc: Node, from: number, to: number): readonly Node[] {
   const lines = linesIn(doc, from, to);
