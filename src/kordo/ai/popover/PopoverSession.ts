@@ -476,6 +476,8 @@ export class PopoverSession {
    * if the note has become read-only. Where neither can be, the popover stays.
    */
   async leave(): Promise<void> {
+    // A question that nobody has answered yet gives way to the answer before it.
+    if (!this.getNodeList().length) this.stop();
     const blocks = this.getNodeList();
     if (blocks.length && !this.view.editable && !(await this.execCopy())) return;
     this.stop({ close: true });

@@ -276,13 +276,15 @@ test.each([
   [true, 0, 'p(a) p(answer)'],
   [false, 1, 'p(a)'],
 ])(
-  'leaving with an answer asks first, and keeps the answer; editable: %s',
+  'leaving with an answer asks first, and keeps that, also while the next is awaited; editable: %s',
   async (editable, copies, note) => {
     const copy = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
     await open(p('a|'));
     await userEvent.type(page.getByRole('textbox'), 'Go{Enter}');
     await gateway.say('answer');
     await until('complete');
+    await userEvent.type(page.getByRole('textbox'), 'And then?{Enter}');
+    await vi.waitFor(() => expect(state()).toMatchObject({ status: 'writing', currPage: 2 }));
     view.setProps({ editable: () => editable });
     await page
       .getByRole('button', { name: 'Close' })
