@@ -31,8 +31,8 @@ import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
-import { asItems, asTasks, type Line, opened, rewrittenLines, withCode } from './fitAnswer';
-import { keepItems } from './keepItems';
+import { asItems, asTasks, type Line, opened, rewrittenLines, withCode, withFirstBox } from './fitAnswer';
+import { hasBox, keepItems, keepTasks } from './keepItems';
 import { keepMarks } from './keepMarks';
 import { keepUnread, partAround, partBelow, partList, takeAbove, unreadIn } from './makeRoom';
 import {
@@ -72,7 +72,7 @@ function selectAnswer(tr: Transaction, from: number, to: number): void {
   const $to = doc.resolve(to);
   // What was parted for the answer goes on right behind it.
   const { nodeBefore } = $to.parent.isTextblock ? $to : aboveStart($to);
-  let selection: Selection = TextSelection.between(doc.resolve(from), doc.resolve(to), -1);
+  let selection = besideBox(TextSelection.between(doc.resolve(from), doc.resolve(to), -1));
   const hasNoEnd = selection.from < from || selection.to > to || (nodeBefore?.isBlock && nodeBefore.isLeaf);
   // Who writes in code has the caret of that.
   if (hasNoEnd && !hasRole(tr.selection.$from.parent, 'code'))
@@ -315,7 +315,7 @@ export class AIBlockManager extends AIGatewayClient {
   replace(blocks: readonly AIResultBlock[]): void {
     const given = answers().aiResultToNodes(blocks, this.view);
     if (!given.length || !this.view.editable) return;
-    const all = meantText(this.view.state.selection);
+    let all = meantText(this.view.state.selection);
     const cells = all instanceof CellSelection && rewrittenCells(given, all);
     if (cells) {
       this.rewrite(cells);
@@ -333,13 +333,15 @@ export class AIBlockManager extends AIGatewayClient {
       this.rewrite(lines);
       return;
     }
-    const nodes = asItems(asTasks(marked, all), all);
+    let nodes = asItems(keepTasks(asTasks(marked, all), all), all);
+    const hasBoxes = nodes.some(hasBox);
+    [nodes, all] = withFirstBox(nodes, all);
     const areLists = nodes.every(node => isList(node));
     const whole = wholeBlocks(all);
     const isInner = areLists && !!whole && isInnerList(all.$to.doc, whole);
     // It keeps its level.
     const slice = isInner ? new Slice(Fragment.from(nodes), 0, 0) : opened(nodes, all);
-    const selection = slice.openStart ? besideBox(all) : all;
+    const selection = slice.openStart && !hasBoxes ? besideBox(all) : all;
     const { from, to } = selection;
     const now = selectedText(this.view.state);
     const unread = unreadIn(all.$to.doc, selection, Fragment.from(nodes));

@@ -1,8 +1,9 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
-import type { Selection } from 'prosemirror-state';
+import { type Selection, TextSelection } from 'prosemirror-state';
 import { isAtEnd, isAtStart } from '../../base/document/places';
 import { innermostList, isList } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { hasBox } from './keepItems';
 import { countLines } from './keepMarks';
 import { endsAbove, type Range } from './meantText';
 
@@ -57,6 +58,12 @@ export function rewrittenLines(answer: readonly Node[], { $from, from, to }: Sel
   return isText && lines.length > 0 && lines.length === news.length ? lines : undefined;
 }
 
+/** What an answer with more or fewer lines repeats. */
+function findOld(line: Node, olds: readonly Node[]): Node | undefined {
+  const wordsOf = ({ textContent }: Node) => textContent.toLowerCase().replace(/[\s\p{P}]+/gu, '');
+  return olds.find(old => wordsOf(old) === wordsOf(line));
+}
+
 /** Lines that take the place of several items are items, too, be they more or fewer: all would be lines of the first. */
 export function asItems(lines: readonly Node[], { $from, $to }: Selection): readonly Node[] {
   const list = innermostList($from);
@@ -64,7 +71,7 @@ export function asItems(lines: readonly Node[], { $from, $to }: Selection): read
   const news = lines.filter(({ childCount }) => childCount);
   if (!areItems || news.length < 2 || lines.some(({ type }) => type.name !== 'p')) return lines;
   const { li } = $from.doc.type.schema.nodes;
-  const items = news.map(line => li.create(null, line));
+  const items = news.map(line => li.create({ checked: findOld(line, list.children)?.attrs.checked }, line));
   return [list.type.create(list.attrs, items)];
 }
 
@@ -78,10 +85,23 @@ export function asTasks(lines: readonly Node[], { $from, from, to }: Selection):
   const areTasks = olds.length > 1 && olds.every(({ firstChild }) => firstChild?.type.name === 'todo');
   if (!areTasks || lines.some(({ type }) => type.name !== 'p')) return lines;
   const { todo } = doc.type.schema.nodes;
-  const withBox = (line: Node) => line.copy(line.content.addToStart(todo.create()));
-  // Where the whole note is selected, its first box goes, too.
-  const goesOn = $from.parent.isTextblock;
-  return lines.map((line, i) => (line.childCount && (i || !goesOn) ? withBox(line) : line));
+  const withBox = (line: Node) => {
+    const checked = findOld(line, olds)?.firstChild?.attrs.checked;
+    return line.copy(line.content.addToStart(todo.create({ checked })));
+  };
+  return lines.map(line => (line.childCount ? withBox(line) : line));
+}
+
+/** Lines with boxes bring the first one's, too; amid a task, the words go on behind its own. */
+export function withFirstBox(
+  nodes: readonly Node[],
+  all: Selection,
+): [nodes: readonly Node[], all: Selection] {
+  const { doc, parent, parentOffset } = all.$from;
+  if (!nodes.some(hasBox) || !hasBox(parent)) return [nodes, all];
+  if (parentOffset < 2) return [nodes, TextSelection.create(doc, all.$from.start(), all.to)];
+  const [first, ...others] = nodes;
+  return [[hasBox(first) ? first.cut(1) : first, ...others], all];
 }
 
 /** The lines at both ends go on in those that are selected, and so do the items of a list in one of its kind. */

@@ -574,6 +574,33 @@ test.each([
     '# x\n\n- y',
     'h(|x) p(todo checked=truey|)',
   ],
+  ['fewer tasks', tasks, '- x\n- Two.\n- z', 'p(todo|x) p(todo checked=trueTwo.) p(todoz|)'],
+  ['tasks', tasks, 'Here:\n\n- x\n- y', 'p(|Here:) p(todox) p(todo checked=truey|)'],
+  [
+    'a line and tasks',
+    [p('|a'), p(block('todo'), 'one'), tasks[1]],
+    '# x\n\n- y\n- z',
+    'h(|x) p(todoy) p(todo checked=truez|)',
+  ],
+  [
+    'tasks and a line',
+    [...tasks.slice(0, 1), p(block('todo', { checked: true }), 'two'), p('a|')],
+    '- x\n- y\n\n# z',
+    'p(todo|x) p(todo checked=truey) h(z|)',
+  ],
+  ['a half task and a line', [p(block('todo'), 'on|e'), p('a|')], '- x\n\n# y', 'p(todoon|x) h(y|)'],
+  [
+    'a list of tasks and a line',
+    [block('todolist', block('li', p('|one')), block('li', { checked: true }, p('two'))), p('a|')],
+    '- x\n- y\n\n# z',
+    'todolist(li(p(|x)) li checked=true(p(y))) h(z|)',
+  ],
+  [
+    'fewer of a list of tasks',
+    [block('todolist', block('li', p('|one')), block('li', { checked: true }, p('two|')))],
+    '- x\n- y\n- two',
+    'todolist(li(p(|x)) li(p(y)) li checked=true(p(two|)))',
+  ],
   [
     'a list of tasks',
     [block('todolist', block('li', p('|one')), block('li', { checked: true }, p('two|')))],

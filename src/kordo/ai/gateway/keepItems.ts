@@ -1,12 +1,13 @@
-import type { Node, ResolvedPos } from 'prosemirror-model';
+import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
 import { innermostList, isList } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { countLines } from './keepMarks';
 
 /** In an answer, a task is an item with bullets. */
 const kindOf = (list?: Node | null) => (list?.type.name === 'todolist' ? 'ul' : (list?.type.name ?? ''));
 
-const hasBox = ({ firstChild }: Node) => firstChild?.type.name === 'todo';
+export const hasBox = ({ firstChild }: Node): boolean => firstChild?.type.name === 'todo';
 
 /** The lines of a list that has no more than those. */
 const linesOf = (node: Node): readonly Node[] | undefined => {
@@ -17,13 +18,16 @@ const linesOf = (node: Node): readonly Node[] | undefined => {
   return items.length && isPlain ? items.map(({ firstChild }) => firstChild!) : undefined;
 };
 
-/**
- * Items and tasks are plain lines to the assistant, and it likes to answer with bullets. Those that stand for them are
- * lines here: the tasks keep their boxes and ticks, and inner items their level.
- */
-export function keepItems(answer: readonly Node[], { $from, from, to }: Selection): readonly Node[] {
+interface OldLine {
+  line: Node;
+  $line: ResolvedPos;
+  isTask: boolean;
+  kind: string;
+}
+
+function selectedLines({ $from, from, to }: Selection): OldLine[] {
   const { doc } = $from;
-  const olds: { line: Node; $line: ResolvedPos; isTask: boolean; kind: string }[] = [];
+  const olds: OldLine[] = [];
   doc.nodesBetween(from, to, (line, pos) => {
     if (!line.isTextblock || !line.textContent.trim()) return;
     const $line = doc.resolve(pos);
@@ -31,6 +35,37 @@ export function keepItems(answer: readonly Node[], { $from, from, to }: Selectio
     const isTask = hasBox(line) || list?.type.name === 'todolist';
     olds.push({ line, $line, isTask, kind: isTask ? 'ul' : kindOf(list) });
   });
+  return olds;
+}
+
+/** Bullets that stand for tasks among other lines are these: their boxes and ticks would be gone. */
+export function keepTasks(answer: readonly Node[], selection: Selection): readonly Node[] {
+  const olds = selectedLines(selection);
+  // "Here is the list:"
+  const isAnnounced = answer[0].type.name === 'p' && /[:：]\s*$/.test(answer[0].textContent);
+  const more = countLines(answer) - olds.length;
+  if (more !== 0 && !(more === 1 && isAnnounced)) return answer;
+  return answer.flatMap((node, i) => {
+    const start = countLines(answer.slice(0, i)) - more;
+    const tasks = olds.slice(Math.max(start, 0), start + countLines([node]));
+    const lines = kindOf(node) === 'ul' ? linesOf(node) : undefined;
+    if (lines?.length !== tasks.length || !tasks.every(({ isTask }) => isTask)) return node;
+    if (tasks.every(({ line }) => hasBox(line)))
+      return lines.map((line, at) => line.copy(line.content.addToStart(tasks[at].line.firstChild!)));
+    const list = innermostList(tasks[0].$line);
+    const isOne = tasks.every(({ $line }) => innermostList($line) === list);
+    const items = lines.map((line, at) => tasks[at].$line.parent.copy(Fragment.from(line)));
+    return list && isOne ? list.copy(Fragment.from(items)) : node;
+  });
+}
+
+/**
+ * Items and tasks are plain lines to the assistant, and it likes to answer with bullets. Those that stand for them are
+ * lines here: the tasks keep their boxes and ticks, and inner items their level.
+ */
+export function keepItems(answer: readonly Node[], selection: Selection): readonly Node[] {
+  const { doc } = selection.$from;
+  const olds = selectedLines(selection);
   const news = answer
     .filter(({ childCount }) => childCount)
     .flatMap(node => linesOf(node)?.map(line => ({ line, kind: kindOf(node) })) ?? { line: node, kind: '' });
