@@ -13,8 +13,8 @@ const later =
 
 const letters = `(?:(?![${later}])[\\p{L}\\u1885\\u1886])+`;
 
-/** An apostrophe, or an accent that is stored apart, parts no word. */
-const wordPattern = new RegExp(`${letters}(?:(?:\\p{M}+|['’])${letters})*`, 'gu');
+/** An accent that is stored apart parts no word, nor does the apostrophe of "don't" and "we'll". */
+const wordPattern = new RegExp(`${letters}(?:\\p{M}+${letters}|['’]\\p{L}{1,2}(?!\\p{L}))*`, 'gu');
 
 const conversions: { [command: string]: (word: string) => string } = {
   lowercase: word => word.toLocaleLowerCase(),

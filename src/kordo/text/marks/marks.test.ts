@@ -103,7 +103,7 @@ test.each([
   ['uppercase', ['|hello'], undefined],
   ['uppercase', ['a |hello'], 'p(a HELLO)'],
   ['capitalize', ['|hELLO wORLD|'], 'p(Hello World)'],
-  ['capitalize', ["|don't he\u0301las 'a b'|"], "p(Don't He\u0301las 'A B')"],
+  ['capitalize', ["|don't o'brien he\u0301las 'a b'|"], "p(Don't O'Brien He\u0301las 'A B')"],
   ['uppercase', ['|straße und a|'], 'p(STRASSE UND A)'],
   ['lowercase', ['A|BC DE|F GH'], 'p(abc def GH)'],
 ])('%s in %j', (name, text, expected) => {
