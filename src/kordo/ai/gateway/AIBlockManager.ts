@@ -34,7 +34,7 @@ import { failureTextKey } from './aiConstants';
 import { asItems, asTasks, type Line, opened, rewrittenLines, withCode, withFirstBox } from './fitAnswer';
 import { hasBox, keepItems, keepTasks } from './keepItems';
 import { keepMarks } from './keepMarks';
-import { keepUnread, partAround, partBelow, partList, takeAbove, unreadIn } from './makeRoom';
+import { keepUnread, unreadIn } from './keepUnread';
 import {
   aboveStart,
   beforeNextLine,
@@ -45,6 +45,7 @@ import {
   type Range,
   wholeBlocks,
 } from './meantText';
+import { partAround, partBelow, partList, takeAbove } from './partLists';
 import { releaseBlock } from './releaseSplitBlocks';
 import { rewrittenCells } from './rewrittenCells';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
@@ -88,7 +89,6 @@ function addedText(old: string, text: string): string {
   return change ? text.slice(change.from, change.from + change.text.length).trim() : '';
 }
 
-/** Blocks that `selectAIWriteBlock` looks into. */
 const isLine = (node: Node) => hasRole(node, 'line');
 
 /**

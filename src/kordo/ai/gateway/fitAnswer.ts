@@ -47,7 +47,7 @@ export function rewrittenLines(answer: readonly Node[], { $from, from, to }: Sel
   doc.nodesBetween(from, to, (node, pos) => {
     if (node.type.name === 'smarttable') isText = false;
     if (!isText || !node.isTextblock) return isText;
-    const box = node.firstChild?.type.name === 'todo' ? 1 : 0;
+    const box = hasBox(node) ? 1 : 0;
     const [start, end] = [Math.max(from, pos + 1 + box), Math.min(to, pos + 1 + node.content.size)];
     if (start >= end || !doc.textBetween(start, end, '', ' ').trim()) return false;
     const next = news[lines.length];
@@ -82,7 +82,7 @@ export function asTasks(lines: readonly Node[], { $from, from, to }: Selection):
   doc.nodesBetween(from, to, node => {
     if (node.isTextblock && node.childCount) olds.push(node);
   });
-  const areTasks = olds.length > 1 && olds.every(({ firstChild }) => firstChild?.type.name === 'todo');
+  const areTasks = olds.length > 1 && olds.every(hasBox);
   if (!areTasks || lines.some(({ type }) => type.name !== 'p')) return lines;
   const { todo } = doc.type.schema.nodes;
   const withBox = (line: Node) => {

@@ -3,6 +3,7 @@ import type { CellSelection } from 'prosemirror-tables';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { findSmartTable } from '../../base/tables/tableFinders';
 import type { Line } from './fitAnswer';
+import { hasBox } from './keepItems';
 import { keepMarks } from './keepMarks';
 import type { Range } from './meantText';
 
@@ -19,7 +20,7 @@ export function rewrittenCells(
     doc.nodesBetween(cell.$from.pos, cell.$to.pos, (node, pos) => {
       if (!node.isTextblock || !node.textContent.trim()) return;
       isText &&= hasRole(node, 'line');
-      const start = pos + (node.firstChild?.type.name === 'todo' ? 2 : 1);
+      const start = pos + (hasBox(node) ? 2 : 1);
       olds.push({ start, end: pos + 1 + node.content.size });
     });
   if (!isText || !olds.length || olds.length !== news.length) return;

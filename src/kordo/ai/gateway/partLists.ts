@@ -5,8 +5,6 @@ import { isList } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
 import type { Range } from './meantText';
 
-/** Room for an answer amid lists and boxes, and for what it has to leave in the note. */
-
 /** Gives some of a list's items a list of their own, and answers where that stands: another kind would go into theirs. */
 export function partList(tr: Transaction, { start, end }: Range): Range {
   const $start = tr.doc.resolve(start);
@@ -43,38 +41,4 @@ export function partAround(tr: Transaction, pos: number, lists: readonly Node[])
 export function takeAbove(tr: Transaction, { $from, $to }: Selection): undefined {
   clearBetween(tr, $from, $to);
   tr.setSelection(TextSelection.create(tr.doc, $from.pos));
-}
-
-/**
- * Files, pictures, cards, dates and locked text: the assistant has read nothing of them. Of a smart table it has read some
- * words, and nothing of its columns, people, options and ticks. Some have their place in the answer already.
- */
-export function unreadIn(doc: Node, { from, to }: Pick<Selection, 'from' | 'to'>, answer: Fragment): Node[] {
-  const found: Node[] = [];
-  const kept = new Set<Node>();
-  answer.descendants(node => {
-    kept.add(node);
-  });
-  doc.nodesBetween(from, to, (node, pos) => {
-    const isWhole = from <= pos && pos + node.nodeSize <= to;
-    const isUnread =
-      isWhole && (node.isAtom ? !!node.type.spec.selectOnDelete : node.type.name === 'smarttable');
-    if (isUnread && !kept.has(node)) found.push(node);
-    return !isUnread;
-  });
-  return found;
-}
-
-/** Puts them behind the answer: chips into its last line, blocks below that. */
-export function keepUnread(tr: Transaction, end: number, nodes: readonly Node[]): void {
-  const { schema } = tr.doc.type;
-  const chips = nodes.filter(({ isInline }) => isInline);
-  const blocks = nodes.filter(({ isInline }) => !isInline);
-  const $end = tr.doc.resolve(end);
-  const isInLine = hasRole($end.parent, 'line');
-  if (chips.length && !isInLine) blocks.unshift(schema.nodes.p.create(null, chips));
-  let { depth } = $end;
-  while (depth && !hasRole($end.node(depth), 'cell')) depth--;
-  if (blocks.length) tr.insert($end.depth > depth ? $end.after(depth + 1) : end, blocks);
-  if (chips.length && isInLine) tr.insert(end, [schema.text(' '), ...chips]);
 }
