@@ -32,10 +32,11 @@ import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
 import { asItems, asTasks, type Line, opened, rewrittenLines, withCode, withFirstBox } from './fitAnswer';
-import { hasBox, keepItems, keepTasks } from './keepItems';
+import { hasBox, isAnnouncement, keepItems, keepTasks } from './keepItems';
 import { keepMarks } from './keepMarks';
 import { keepUnread, unreadIn } from './keepUnread';
 import {
+  aboveLine,
   aboveStart,
   beforeNextLine,
   belowCells,
@@ -326,8 +327,16 @@ export class AIBlockManager extends AIGatewayClient {
       this.insert(blocks);
       return;
     }
-    const answer = keepItems(given, all);
-    const marked = keepMarks(withCode(answer, all), all.$to.doc, all.from, all.to);
+    const adapt = (answer: readonly Node[]) =>
+      keepMarks(withCode(keepItems(answer, all), all), all.$to.doc, all.from, all.to);
+    const [first, ...others] = given;
+    const announced = others.length && isAnnouncement(first) ? rewrittenLines(adapt(others), all) : undefined;
+    const above = announced && aboveLine(all.$to.doc.resolve(announced[0].start));
+    if (announced && above !== undefined) {
+      this.rewrite(announced, { pos: above, line: first });
+      return;
+    }
+    const marked = adapt(given);
     const lines = rewrittenLines(marked, all);
     if (lines) {
       this.rewrite(lines);
@@ -378,7 +387,7 @@ export class AIBlockManager extends AIGatewayClient {
     this.putIn(asUndoStep(tr));
   }
 
-  private rewrite(lines: readonly Line[]): void {
+  private rewrite(lines: readonly Line[], above?: { pos: number; line: Node }): void {
     const now = selectedText(this.view.state);
     const added = addedText(this.asked ?? now, now);
     giveSelectionBack();
@@ -388,7 +397,8 @@ export class AIBlockManager extends AIGatewayClient {
       tr.replaceWith(start, end, words);
       keepUnread(tr, start + words.size, unread);
     }
-    const [start, end] = [lines[0].start, tr.mapping.map(lines.at(-1)!.end)];
+    if (above) tr.insert(above.pos, above.line);
+    const [start, end] = [above?.pos ?? lines[0].start, tr.mapping.map(lines.at(-1)!.end)];
     // Nobody has seen what others wrote there while the answer came: it stays, behind that.
     if (added) tr.insertText(` ${added}`, end);
     if (tr.selection instanceof CellSelection) lendCells(tr);

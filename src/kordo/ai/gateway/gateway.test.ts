@@ -577,6 +577,19 @@ test.each([
   ['fewer tasks', tasks, '- x\n- Two.\n- z', 'p(todo|x) p(todo checked=trueTwo.) p(todoz|)'],
   ['tasks', tasks, 'Here:\n\n- x\n- y', 'p(|Here:) p(todox) p(todo checked=truey|)'],
   [
+    'a heading and items',
+    [block('h', '|a'), list('one', 'two|')],
+    'Here:\n\n# x\n\n- y\n- z',
+    'p(|Here:) h(x) ul(li(p(y)) li(p(z|)))',
+  ],
+  ['an item', [list('|one|', 'b')], 'Here:\n\n- x', 'p(|Here:) ul(li(p(x|)) li(p(b)))'],
+  [
+    'a line with a date',
+    [p('|a ', block('date'), ' b|'), p('c')],
+    'Here:\n\na x b',
+    'p(|Here:) p(a date x b|) p(c)',
+  ],
+  [
     'a line and tasks',
     [p('|a'), p(block('todo'), 'one'), tasks[1]],
     '# x\n\n- y\n- z',

@@ -38,13 +38,15 @@ function selectedLines({ $from, from, to }: Selection): OldLine[] {
   return olds;
 }
 
+/** "Here is the list:" */
+export const isAnnouncement = ({ type, textContent }: Node): boolean =>
+  type.name === 'p' && /[:：]\s*$/.test(textContent);
+
 /** Bullets that stand for tasks among other lines are these: their boxes and ticks would be gone. */
 export function keepTasks(answer: readonly Node[], selection: Selection): readonly Node[] {
   const olds = selectedLines(selection);
-  // "Here is the list:"
-  const isAnnounced = answer[0].type.name === 'p' && /[:：]\s*$/.test(answer[0].textContent);
   const more = countLines(answer) - olds.length;
-  if (more !== 0 && !(more === 1 && isAnnounced)) return answer;
+  if (more !== 0 && !(more === 1 && isAnnouncement(answer[0]))) return answer;
   return answer.flatMap((node, i) => {
     const start = countLines(answer.slice(0, i)) - more;
     const tasks = olds.slice(Math.max(start, 0), start + countLines([node]));
