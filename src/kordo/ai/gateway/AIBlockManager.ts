@@ -32,7 +32,7 @@ import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
 import { asItems, asTasks, type Line, opened, rewrittenLines, withCode, withFirstBox } from './fitAnswer';
-import { hasBox, isAnnouncement, keepItems, keepTasks } from './keepItems';
+import { hasBox, isAnnounced, keepItems, keepTasks } from './keepItems';
 import { keepMarks } from './keepMarks';
 import { keepUnread, unreadIn } from './keepUnread';
 import {
@@ -330,7 +330,8 @@ export class AIBlockManager extends AIGatewayClient {
     const adapt = (answer: readonly Node[]) =>
       keepMarks(withCode(keepItems(answer, all), all), all.$to.doc, all.from, all.to);
     const [first, ...others] = given;
-    const announced = others.length && isAnnouncement(first) ? rewrittenLines(adapt(others), all) : undefined;
+    const announced =
+      others.length && isAnnounced(given, all) ? rewrittenLines(adapt(others), all) : undefined;
     const above = announced && aboveLine(all.$to.doc.resolve(announced[0].start));
     if (announced && above !== undefined) {
       this.rewrite(announced, { pos: above, line: first });

@@ -583,6 +583,13 @@ test.each([
     'p(|Here:) h(x) ul(li(p(y)) li(p(z|)))',
   ],
   ['an item', [list('|one|', 'b')], 'Here:\n\n- x', 'p(|Here:) ul(li(p(x|)) li(p(b)))'],
+  ['a title and a line', [block('h', '|To do:'), p('a|')], 'To do:\n\na\n\nb', 'h(|To do:) p(a) p(b|)'],
+  [
+    'a title and a line',
+    [block('h', '|To do:'), p('a|')],
+    'Here:\n\nTo do:\n\nx',
+    'p(|Here:) h(To do:) p(x|)',
+  ],
   [
     'a line with a date',
     [p('|a ', block('date'), ' b|'), p('c')],

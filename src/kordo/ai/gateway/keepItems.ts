@@ -38,15 +38,19 @@ function selectedLines({ $from, from, to }: Selection): OldLine[] {
   return olds;
 }
 
-/** "Here is the list:" */
-export const isAnnouncement = ({ type, textContent }: Node): boolean =>
-  type.name === 'p' && /[:：]\s*$/.test(textContent);
+const isTitle = (line?: Node) => /[:：]\s*$/.test(line?.textContent ?? '');
+
+/** Whether an answer says "Here is the list:" first, and doesn't only repeat a title of the selected lines. */
+export function isAnnounced([first, next]: readonly Node[], selection: Selection): boolean {
+  const isRepeated = isTitle(selectedLines(selection)[0]?.line) && !isTitle(next);
+  return first.type.name === 'p' && isTitle(first) && !isRepeated;
+}
 
 /** Bullets that stand for tasks among other lines are these: their boxes and ticks would be gone. */
 export function keepTasks(answer: readonly Node[], selection: Selection): readonly Node[] {
   const olds = selectedLines(selection);
   const more = countLines(answer) - olds.length;
-  if (more !== 0 && !(more === 1 && isAnnouncement(answer[0]))) return answer;
+  if (more !== 0 && !(more === 1 && isAnnounced(answer, selection))) return answer;
   return answer.flatMap((node, i) => {
     const start = countLines(answer.slice(0, i)) - more;
     const tasks = olds.slice(Math.max(start, 0), start + countLines([node]));
