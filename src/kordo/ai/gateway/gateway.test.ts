@@ -582,6 +582,8 @@ test.each([
     'Here:\n\n# x\n\n- y\n- z',
     'p(|Here:) h(x) ul(li(p(y)) li(p(z|)))',
   ],
+  ['a heading and a line', [block('h', '|a'), p('b|')], 'x:\n\ny\n\nz', 'h(|x:) p(y) p(z|)'],
+  ['tasks', tasks, '**Here**\n\n- x\n- y', 'p(|Here) p(todox) p(todo checked=truey|)'],
   ['an item', [list('|one|', 'b')], 'Here:\n\n- x', 'p(|Here:) ul(li(p(x|)) li(p(b)))'],
   ['a title and a line', [block('h', '|To do:'), p('a|')], 'To do:\n\na\n\nb', 'h(|To do:) p(a) p(b|)'],
   [

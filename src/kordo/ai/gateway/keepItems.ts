@@ -38,19 +38,20 @@ function selectedLines({ $from, from, to }: Selection): OldLine[] {
   return olds;
 }
 
-const isTitle = (line?: Node) => /[:：]\s*$/.test(line?.textContent ?? '');
+const isTitle = (line?: Node) => line?.type.name === 'h' || /[:：]\s*$/.test(line?.textContent ?? '');
 
 /** Whether an answer says "Here is the list:" first, and doesn't only repeat a title of the selected lines. */
 export function isAnnounced([first, next]: readonly Node[], selection: Selection): boolean {
   const isRepeated = isTitle(selectedLines(selection)[0]?.line) && !isTitle(next);
-  return first.type.name === 'p' && isTitle(first) && !isRepeated;
+  return first.type.name === 'p' && isTitle(first) && !first.firstChild!.marks.length && !isRepeated;
 }
 
 /** Bullets that stand for tasks among other lines are these: their boxes and ticks would be gone. */
 export function keepTasks(answer: readonly Node[], selection: Selection): readonly Node[] {
   const olds = selectedLines(selection);
   const more = countLines(answer) - olds.length;
-  if (more !== 0 && !(more === 1 && isAnnounced(answer, selection))) return answer;
+  // A title may have come above them.
+  if (more !== 0 && !(more === 1 && answer[0].isTextblock)) return answer;
   return answer.flatMap((node, i) => {
     const start = countLines(answer.slice(0, i)) - more;
     const tasks = olds.slice(Math.max(start, 0), start + countLines([node]));
