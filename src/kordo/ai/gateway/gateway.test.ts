@@ -704,11 +704,14 @@ test.each([
   expect(view.state.doc.eq(before)).toBe(true);
 });
 
-test('words that an answer leaves as they are keep their link', () => {
+test.each([
+  ['as many', 'look here, or over yonder'],
+  ['more', 'Subject: x\n\n- look here\n- or over yonder'],
+])('words that an answer of %s lines leaves as they are keep their link', (_, text) => {
   const link = (text: string) =>
     schema.text(text, [schema.marks.link.create({ href: `https://${text}.test` })]);
   open(p('|see ', link('here'), ' and ', link('there'), '|'), p('b'));
-  writer.replace(parseAIMarkdownResult('look here, or over yonder', { requestId: 'r' }));
+  writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));
   const found: string[] = [];
   view.state.doc.descendants(({ text, marks }) => {
     for (const { attrs } of marks) found.push(`${attrs.href}: ${text}`);

@@ -1,7 +1,7 @@
 import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { type Stretch, type TextEdit, textEdits } from '../../base/text/textEdits';
-import { wordsIn } from '../../base/text/words';
+import { splitsWord, wordsIn } from '../../base/text/words';
 
 /** The selected words of a line, and which of them have a comment, a link or a format. */
 interface Line {
@@ -97,6 +97,12 @@ function withChips(line: Node, { content, text, chips }: Line, edits: readonly T
   return line.copy(words);
 }
 
+function withMark(line: Node, mark: Mark, from: number, to: number): Node {
+  const { content } = line;
+  const nodes = content.cut(from, to).content.map(node => node.mark(mark.addToSet(node.marks)));
+  return line.copy(content.cut(0, from).append(Fragment.fromArray(nodes)).append(content.cut(to)));
+}
+
 function withMarks(line: Node, old: Line): Node {
   const { text, marks } = old;
   const { textContent } = line;
@@ -112,11 +118,39 @@ function withMarks(line: Node, old: Line): Node {
     if (mark.type.name === 'link' && !isSame) return marked;
     // A heading has looks of its own.
     if (from >= to || (isFormat && line.type.name !== 'p')) return marked;
-    const { content } = marked;
-    const nodes = content.cut(from, to).content.map(node => node.mark(mark.addToSet(node.marks)));
-    return line.copy(content.cut(0, from).append(Fragment.fromArray(nodes)).append(content.cut(to)));
+    return withMark(marked, mark, from, to);
   }, line);
   return old.chips.length ? withChips(formatted, old, edits) : formatted;
+}
+
+/** Where a text has these words, and no part of others; the first two places tell whether it has them once. */
+function placesOf(words: string, text: string): number[] {
+  const places: number[] = [];
+  for (let at = text.indexOf(words); at >= 0 && places.length < 2; at = text.indexOf(words, at + 1))
+    if (!splitsWord(text, at) && !splitsWord(text, at + words.length)) places.push(at);
+  return places;
+}
+
+/** Whatever lines an answer makes of the old ones, words that both have once keep their link. */
+function withLinks(answer: readonly Node[], lines: readonly Line[]): readonly Node[] {
+  const before = lines.map(({ text }) => text).join('\n');
+  const after = answer.map(node => node.textBetween(0, node.content.size, '\n')).join('\n');
+  const links = lines.flatMap(({ text, marks }) =>
+    marks
+      .filter(({ mark }) => mark.type.name === 'link')
+      .map(({ mark, from, to }) => ({ mark, words: text.slice(from, to).trim() }))
+      .filter(({ words }) => words && [before, after].every(all => placesOf(words, all).length === 1)),
+  );
+  const take = (node: Node): Node => {
+    if (!node.isTextblock) return node.isLeaf ? node : node.copy(Fragment.from(node.children.map(take)));
+    const { textContent } = node;
+    if (!hasRole(node, 'line') || textContent.length !== node.content.size) return node;
+    return links.reduce((line, { mark, words }) => {
+      const [from] = placesOf(words, textContent);
+      return from === undefined ? line : withMark(line, mark, from, from + words.length);
+    }, node);
+  };
+  return links.length ? answer.map(take) : answer;
 }
 
 /** Empty ones don't count. */
@@ -133,8 +167,8 @@ export const countLines = (nodes: readonly Node[]): number =>
  */
 export function keepMarks(answer: readonly Node[], doc: Node, from: number, to: number): readonly Node[] {
   const lines = linesIn(doc, from, to);
-  if (countLines(answer) !== lines.length || !lines.some(({ marks, chips }) => marks.length + chips.length))
-    return answer;
+  if (!lines.some(({ marks, chips }) => marks.length + chips.length)) return answer;
+  if (countLines(answer) !== lines.length) return withLinks(answer, lines);
   const take = (node: Node): Node => {
     if (node.isTextblock) return node.childCount ? withMarks(node, lines.shift()!) : node;
     return node.isLeaf ? node : node.copy(Fragment.fromArray(node.children.map(take)));
