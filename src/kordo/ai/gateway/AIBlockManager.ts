@@ -32,7 +32,7 @@ import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
 import { asItems, asTasks, type Line, opened, rewrittenLines, withCode, withFirstBox } from './fitAnswer';
-import { hasBox, isAnnounced, keepItems, keepTasks } from './keepItems';
+import { hasBox, isAnnounced, keepItems, keepTasks, repeatedLines } from './keepItems';
 import { keepMarks } from './keepMarks';
 import { keepUnread, unreadIn } from './keepUnread';
 import {
@@ -329,21 +329,23 @@ export class AIBlockManager extends AIGatewayClient {
     }
     const adapt = (answer: readonly Node[]) =>
       keepMarks(withCode(keepItems(answer, all), all), all.$to.doc, all.from, all.to);
+    const rewritten = (answer: readonly Node[]) => {
+      const repeated = repeatedLines(answer, all);
+      return (repeated && rewrittenLines(adapt(repeated), all)) ?? rewrittenLines(adapt(answer), all);
+    };
     const [first, ...others] = given;
-    const announced =
-      others.length && isAnnounced(given, all) ? rewrittenLines(adapt(others), all) : undefined;
+    const announced = others.length && isAnnounced(given, all) ? rewritten(others) : undefined;
     const above = announced && aboveLine(all.$to.doc.resolve(announced[0].start));
     if (announced && above !== undefined) {
       this.rewrite(announced, { pos: above, line: first });
       return;
     }
-    const marked = adapt(given);
-    const lines = rewrittenLines(marked, all);
+    const lines = rewritten(given);
     if (lines) {
       this.rewrite(lines);
       return;
     }
-    let nodes = asItems(keepTasks(asTasks(marked, all), all), all);
+    let nodes = asItems(keepTasks(asTasks(adapt(given), all), all), all);
     const hasBoxes = nodes.some(hasBox);
     [nodes, all] = withFirstBox(nodes, all);
     const areLists = nodes.every(node => isList(node));

@@ -672,6 +672,24 @@ test.each([
     'h(a |x|) p(d)',
   ],
   [
+    'a lecture with a picture',
+    [
+      block('h', '|a'),
+      p('b'),
+      block('img'),
+      block('ul', block('li', p('c')), list('d')),
+      block('callout', p('e|')),
+    ],
+    '# v\n\nw\n\n- x\n  - y\n\nz',
+    'h(|v) p(w) img ul(li(p(x)) ul(li(p(y)))) callout(p(z|))',
+  ],
+  [
+    'a table and lines',
+    [p('|a'), block('table', block('tr', cell('b'), cell('c'))), p(), p('d|')],
+    'w\n\n| x | y |\n| - | - |\n\nz',
+    'p(|w) table(tr(td(p(x)) td(p(y)))) p() p(z|)',
+  ],
+  [
     'cells',
     [p('|a'), block('table', block('tr', cell('b'), cell('c'))), p('d|')],
     'w\nx\ny\nz',

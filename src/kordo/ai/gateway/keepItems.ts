@@ -90,3 +90,31 @@ export function keepItems(answer: readonly Node[], selection: Selection): readon
   if (!isSame && !areTasks) return answer;
   return news.map(({ line }) => doc.type.schema.nodes.p.create(null, line.content));
 }
+
+/** What is around a line; a cell has its place in that, and the first row of an answer's table is always its head. */
+const partOf = (node: Node, index: number): string =>
+  hasRole(node, 'row', 'cell') ? ` ${node.type.name.replace('th', 'td')}${index}` : ` ${kindOf(node)}`;
+
+const linesWithin = (nodes: readonly Node[], around = ''): { line: Node; around: string }[] =>
+  nodes.flatMap((node, i) => {
+    if (node.isTextblock && !node.childCount) return [];
+    if (node.isTextblock || node.isLeaf) return { line: node, around };
+    return linesWithin(node.children, `${around}${partOf(node, i)}${node.attrs.checked ? '!' : ''}`);
+  });
+
+/** Where an answer has the headings, items, quotes and cells that are selected, these only get its words: as plain lines. */
+export function repeatedLines(answer: readonly Node[], selection: Selection): readonly Node[] | undefined {
+  const olds = selectedLines(selection);
+  const news = linesWithin(answer);
+  const aroundOf = ({ line, $line }: OldLine) => {
+    const parts = Array.from({ length: $line.depth }, (_, i) => partOf($line.node(i + 1), $line.index(i)));
+    return parts.filter(part => part !== ' callout').join('') + (hasBox(line) ? ' ul li' : '');
+  };
+  const isSame =
+    news.length === olds.length &&
+    news.every(({ line, around }, i) => line.type === olds[i].line.type && around === aroundOf(olds[i]));
+  const { p } = selection.$from.doc.type.schema.nodes;
+  return isSame
+    ? news.map(({ line }) => (hasRole(line, 'line') ? p.create(null, line.content) : line))
+    : undefined;
+}
