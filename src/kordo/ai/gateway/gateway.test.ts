@@ -737,6 +737,18 @@ test.each([
   expect(found).toEqual(['https://here.test: here']);
 });
 
+test.each([
+  ['Cells (2014)', true],
+  ['Trees 2014', false],
+])('the link “cells 2014” is one still where an answer has “%s”: %s', (text, isLink) => {
+  open(
+    p('|', schema.text('cells 2014', [schema.marks.link.create({ href: 'https://a.test' })]), '|'),
+    p('b'),
+  );
+  writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));
+  expect(view.state.doc.firstChild!.firstChild!.marks).toHaveLength(isLink ? 1 : 0);
+});
+
 test('a line that an answer rewrites keeps its size, and words of it their formats', () => {
   const large = schema.marks.fontsize.create({ value: 20 });
   const bold = schema.marks.bold.create();

@@ -103,6 +103,9 @@ function withMark(line: Node, mark: Mark, from: number, to: number): Node {
   return line.copy(content.cut(0, from).append(Fragment.fromArray(nodes)).append(content.cut(to)));
 }
 
+/** Capitals and punctuation make no other words. */
+const wordsOf = (text: string) => text.toLowerCase().replace(/[\s\p{P}]+/gu, '');
+
 function withMarks(line: Node, old: Line): Node {
   const { text, marks } = old;
   const { textContent } = line;
@@ -114,7 +117,7 @@ function withMarks(line: Node, old: Line): Node {
       ? formatAfter(edits, text, textContent, words)
       : wordsAfter(edits, words.from, words.to);
     // Other words may lead elsewhere.
-    const isSame = textContent.slice(from, to) === text.slice(words.from, words.to);
+    const isSame = wordsOf(textContent.slice(from, to)) === wordsOf(text.slice(words.from, words.to));
     if (mark.type.name === 'link' && !isSame) return marked;
     // A heading has looks of its own.
     if (from >= to || (isFormat && line.type.name !== 'p')) return marked;
