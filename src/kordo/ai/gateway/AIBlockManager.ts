@@ -31,7 +31,16 @@ import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
-import { asItems, asTasks, type Line, opened, rewrittenLines, withCode, withFirstBox } from './fitAnswer';
+import {
+  asItems,
+  asTasks,
+  type Line,
+  moveTicks,
+  opened,
+  rewrittenLines,
+  withCode,
+  withFirstBox,
+} from './fitAnswer';
 import { hasBox, isAnnounced, keepItems, keepTasks, repeatedLines } from './keepItems';
 import { keepMarks } from './keepMarks';
 import { keepUnread, unreadIn } from './keepUnread';
@@ -395,6 +404,7 @@ export class AIBlockManager extends AIGatewayClient {
     const added = addedText(this.asked ?? now, now);
     giveSelectionBack();
     const { tr, doc } = this.view.state;
+    moveTicks(tr, lines);
     for (const { start, end, words } of [...lines].reverse()) {
       const unread = unreadIn(doc, { from: start, to: end }, words);
       tr.replaceWith(start, end, words);

@@ -1,5 +1,5 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
-import { type Selection, TextSelection } from 'prosemirror-state';
+import { type Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { isAtEnd, isAtStart } from '../../base/document/places';
 import { innermostList, isList } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
@@ -62,6 +62,23 @@ export function rewrittenLines(answer: readonly Node[], { $from, from, to }: Sel
 function findOld(line: Node, olds: readonly Node[]): Node | undefined {
   const wordsOf = ({ textContent }: Node) => textContent.toLowerCase().replace(/[\s\p{P}]+/gu, '');
   return olds.find(old => wordsOf(old) === wordsOf(line));
+}
+
+/** Tasks that an answer only puts in another order take their ticks along. */
+export function moveTicks(tr: Transaction, lines: readonly Line[]): void {
+  const { doc } = tr;
+  const olds = lines.map(({ start, end }) => {
+    const $start = doc.resolve(start);
+    const pos = hasBox($start.parent) ? $start.start() : $start.depth > 1 ? $start.before(-1) : 0;
+    return { text: doc.textBetween(start, end), pos, checked: doc.nodeAt(pos)?.attrs.checked };
+  });
+  const news = lines.map(({ words }) => words.textBetween(0, words.size));
+  const areMoved = news.every(text => olds.some(old => old.text === text));
+  if (!areMoved || olds.some(({ checked }) => checked === undefined)) return;
+  for (const [i, { pos, text, checked }] of olds.entries()) {
+    const old = olds.find(other => other.text === news[i])!;
+    if (text !== news[i] && old.checked !== checked) tr.setNodeAttribute(pos, 'checked', old.checked);
+  }
 }
 
 /** Lines that take the place of several items are items, too, be they more or fewer: all would be lines of the first. */

@@ -567,6 +567,13 @@ test.each([
   ],
   ['tasks', tasks, '- x\n- y', 'p(todo|x) p(todo checked=truey|)'],
   ['fewer tasks', tasks, '- x\n- y\n- z', 'p(todo|x) p(todoy) p(todoz|)'],
+  ['tasks in another order', tasks, '- two\n- one', 'p(todo checked=true|two) p(todoone|)'],
+  [
+    'a list of tasks in another order',
+    [block('todolist', block('li', p('|one')), block('li', { checked: true }, p('two|')))],
+    '- [ ] two\n- [ ] one',
+    'todolist(li checked=true(p(|two)) li(p(one|)))',
+  ],
   ['tasks', tasks, '1. x\n2. y', 'ol(li(p(|x)) li(p(y|)))'],
   [
     'a heading and tasks',
