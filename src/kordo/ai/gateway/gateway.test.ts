@@ -730,12 +730,14 @@ test.each([
 });
 
 test.each([
-  ['as many', 'look here, or over yonder'],
+  ['as many', 'look here, or over yonder\n\nb'],
+  ['moved', 'b\n\nlook here, or over yonder'],
+  ['fewer', 'look here, or over yonder'],
   ['more', 'Subject: x\n\n- look here\n- or over yonder'],
 ])('words that an answer of %s lines leaves as they are keep their link', (_, text) => {
   const link = (text: string) =>
     schema.text(text, [schema.marks.link.create({ href: `https://${text}.test` })]);
-  open(p('|see ', link('here'), ' and ', link('there'), '|'), p('b'));
+  open(p('|see ', link('here'), ' and ', link('there')), p('b|'));
   writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));
   const found: string[] = [];
   view.state.doc.descendants(({ text, marks }) => {

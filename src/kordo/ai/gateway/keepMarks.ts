@@ -172,9 +172,11 @@ export function keepMarks(answer: readonly Node[], doc: Node, from: number, to: 
   const lines = linesIn(doc, from, to);
   if (!lines.some(({ marks, chips }) => marks.length + chips.length)) return answer;
   if (countLines(answer) !== lines.length) return withLinks(answer, lines);
+  const olds = [...lines];
   const take = (node: Node): Node => {
-    if (node.isTextblock) return node.childCount ? withMarks(node, lines.shift()!) : node;
+    if (node.isTextblock) return node.childCount ? withMarks(node, olds.shift()!) : node;
     return node.isLeaf ? node : node.copy(Fragment.fromArray(node.children.map(take)));
   };
-  return answer.map(take);
+  // Lines may have come in another order.
+  return withLinks(answer.map(take), lines);
 }
