@@ -31,21 +31,10 @@ import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
-import {
-  asItems,
-  asTasks,
-  type Line,
-  moveTicks,
-  opened,
-  rewrittenLines,
-  withCode,
-  withFirstBox,
-} from './fitAnswer';
-import { hasBox, isAnnounced, keepItems, keepTasks, repeatedLines } from './keepItems';
+import { opened, withCode } from './fitAnswer';
 import { keepMarks } from './keepMarks';
 import { keepUnread, unreadIn } from './keepUnread';
 import {
-  aboveLine,
   aboveStart,
   beforeNextLine,
   belowCells,
@@ -58,6 +47,7 @@ import {
 import { partAround, partBelow, partList, takeAbove } from './partLists';
 import { releaseBlock } from './releaseSplitBlocks';
 import { rewrittenCells } from './rewrittenCells';
+import { type Edits, placeOfTitle, rewrittenLines } from './rewrittenLines';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
 interface BlockRange extends Range {
@@ -325,10 +315,10 @@ export class AIBlockManager extends AIGatewayClient {
   replace(blocks: readonly AIResultBlock[]): void {
     const given = answers().aiResultToNodes(blocks, this.view);
     if (!given.length || !this.view.editable) return;
-    let all = meantText(this.view.state.selection);
+    const all = meantText(this.view.state.selection);
     const cells = all instanceof CellSelection && rewrittenCells(given, all);
     if (cells) {
-      this.rewrite(cells);
+      this.rewrite({ lines: cells, added: [], ticks: [] });
       return;
     }
     // Somebody has written something else over the text that this was to replace, or several cells are selected.
@@ -336,36 +326,27 @@ export class AIBlockManager extends AIGatewayClient {
       this.insert(blocks);
       return;
     }
-    const adapt = (answer: readonly Node[]) =>
-      keepMarks(withCode(keepItems(answer, all), all), all.$to.doc, all.from, all.to);
-    const rewritten = (answer: readonly Node[]) => {
-      const repeated = repeatedLines(answer, all);
-      return (repeated && rewrittenLines(adapt(repeated), all)) ?? rewrittenLines(adapt(answer), all);
-    };
-    const [first, ...others] = given;
-    const announced = others.length && isAnnounced(given, all) ? rewritten(others) : undefined;
-    const above = announced && aboveLine(all.$to.doc.resolve(announced[0].start));
-    if (announced && above !== undefined) {
-      this.rewrite(announced, { pos: above, line: first });
+    const { doc } = all.$from;
+    const above = placeOfTitle(given, all);
+    const answer = withCode(above === undefined ? given : given.slice(1), all);
+    const title = above === undefined ? undefined : { pos: above, node: given[0] };
+    const edits = rewrittenLines(answer, all);
+    if (edits) {
+      this.rewrite({ ...edits, added: title ? [title, ...edits.added] : edits.added });
       return;
     }
-    const lines = rewritten(given);
-    if (lines) {
-      this.rewrite(lines);
-      return;
-    }
-    let nodes = asItems(keepTasks(asTasks(adapt(given), all), all), all);
-    const hasBoxes = nodes.some(hasBox);
-    [nodes, all] = withFirstBox(nodes, all);
+    const nodes = keepMarks(answer, doc, all.from, all.to);
     const areLists = nodes.every(node => isList(node));
     const whole = wholeBlocks(all);
     const isInner = areLists && !!whole && isInnerList(all.$to.doc, whole);
     // It keeps its level.
-    const slice = isInner ? new Slice(Fragment.from(nodes), 0, 0) : opened(nodes, all);
-    const selection = slice.openStart && !hasBoxes ? besideBox(all) : all;
+    const open = isInner ? new Slice(Fragment.from(nodes), 0, 0) : opened(nodes, all);
+    // The last line goes on in nothing.
+    const slice = whole && !open.openStart ? new Slice(open.content, 0, 0) : open;
+    const selection = slice.openStart ? besideBox(all) : all;
     const { from, to } = selection;
     const now = selectedText(this.view.state);
-    const unread = unreadIn(all.$to.doc, selection, Fragment.from(nodes));
+    const unread = unreadIn(doc, selection, Fragment.from(nodes));
     giveSelectionBack();
     const { tr } = this.view.state;
     tr.setSelection(selection);
@@ -395,25 +376,35 @@ export class AIBlockManager extends AIGatewayClient {
     const $last = tr.doc.resolve(last);
     // A line that was parted goes on below a list, a table or a rule.
     const isBelow = !slice.openEnd && $last.parent.isTextblock && !$last.parentOffset;
-    selectAnswer(tr, start, isBelow ? $last.before() : last);
+    const behind = isBelow ? $last.before() : last;
+    if (title) tr.insert(title.pos, title.node);
+    selectAnswer(tr, title?.pos ?? start, behind + (title?.node.nodeSize ?? 0));
     this.putIn(asUndoStep(tr));
   }
 
-  private rewrite(lines: readonly Line[], above?: { pos: number; line: Node }): void {
+  private rewrite({ lines, added, ticks }: Edits): void {
     const now = selectedText(this.view.state);
-    const added = addedText(this.asked ?? now, now);
+    const others = addedText(this.asked ?? now, now);
     giveSelectionBack();
     const { tr, doc } = this.view.state;
-    moveTicks(tr, lines);
-    for (const { start, end, words } of [...lines].reverse()) {
-      const unread = unreadIn(doc, { from: start, to: end }, words);
+    for (const { pos, checked } of ticks) tr.setNodeAttribute(pos, 'checked', checked);
+    const answer = lines.reduce((all, { words }) => all.append(words), Fragment.empty);
+    for (const { start, end, words, heading, isGone } of [...lines].reverse()) {
+      const unread = unreadIn(doc, { from: start, to: end }, answer);
       tr.replaceWith(start, end, words);
+      if (heading) tr.setNodeMarkup(start - 1, heading.type, heading.attrs);
       keepUnread(tr, start + words.size, unread);
+      if (isGone) removeEmptiedLine(tr, start);
     }
-    if (above) tr.insert(above.pos, above.line);
-    const [start, end] = [above?.pos ?? lines[0].start, tr.mapping.map(lines.at(-1)!.end)];
+    for (const { pos, node } of [...added].reverse()) tr.insert(tr.mapping.map(pos, -1), node);
+    const [first, last] = [added[0]?.pos ?? Infinity, added.at(-1)?.pos ?? 0];
+    const start = tr.mapping.map(Math.min(first, lines[0].start), -1);
+    let end = tr.mapping.map(Math.max(last, lines.at(-1)!.end));
     // Nobody has seen what others wrote there while the answer came: it stays, behind that.
-    if (added) tr.insertText(` ${added}`, end);
+    if (others) {
+      end = Selection.near(tr.doc.resolve(end), -1).to;
+      tr.insertText(` ${others}`, end);
+    }
     if (tr.selection instanceof CellSelection) lendCells(tr);
     else selectAnswer(tr, start, end);
     this.putIn(asUndoStep(tr));

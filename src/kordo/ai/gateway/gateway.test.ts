@@ -702,6 +702,28 @@ test.each([
     'w\nx\ny\nz',
     'p(|w) table(tr(td(p(x)) td(p(y)))) p(z|)',
   ],
+  [
+    'most of a report',
+    [
+      block('h', '|Our plan'),
+      p('We met'),
+      p('It rained'),
+      block('img'),
+      block('ul', block('li', p('buy bread')), block('li', p('call Ann|'))),
+    ],
+    '# Our plan\n\nWe met\n\n- Buy bread\n- Call Ann\n- Go home',
+    'h(|Our plan) p(We met) img ul(li(p(Buy bread)) li(p(Call Ann)) li(p(Go home|)))',
+  ],
+  [
+    'some tasks, in another order',
+    [
+      p('|', block('todo', { checked: true }), 'buy bread'),
+      p(block('todo'), 'call Ann'),
+      p(block('todo'), 'go|'),
+    ],
+    '- Call Ann\n- Buy bread',
+    'p(todo|Call Ann) p(todo checked=trueBuy bread|)',
+  ],
 ] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
   open(...blocks);
   writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));

@@ -2,6 +2,7 @@ import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { type Stretch, type TextEdit, textEdits } from '../../base/text/textEdits';
 import { splitsWord, wordsIn } from '../../base/text/words';
+import { oldLinesOf, plainWords } from './oldLinesOf';
 
 /** The selected words of a line, and which of them have a comment, a link or a format. */
 interface Line {
@@ -103,9 +104,6 @@ function withMark(line: Node, mark: Mark, from: number, to: number): Node {
   return line.copy(content.cut(0, from).append(Fragment.fromArray(nodes)).append(content.cut(to)));
 }
 
-/** Capitals and punctuation make no other words. */
-const wordsOf = (text: string) => text.toLowerCase().replace(/[\s\p{P}]+/gu, '');
-
 function withMarks(line: Node, old: Line): Node {
   const { text, marks } = old;
   const { textContent } = line;
@@ -117,7 +115,7 @@ function withMarks(line: Node, old: Line): Node {
       ? formatAfter(edits, text, textContent, words)
       : wordsAfter(edits, words.from, words.to);
     // Other words may lead elsewhere.
-    const isSame = wordsOf(textContent.slice(from, to)) === wordsOf(text.slice(words.from, words.to));
+    const isSame = plainWords(textContent.slice(from, to)) === plainWords(text.slice(words.from, words.to));
     if (mark.type.name === 'link' && !isSame) return marked;
     // A heading has looks of its own.
     if (from >= to || (isFormat && line.type.name !== 'p')) return marked;
@@ -157,26 +155,27 @@ function withLinks(answer: readonly Node[], lines: readonly Line[]): readonly No
 }
 
 /** Empty ones don't count. */
-export const countLines = (nodes: readonly Node[]): number =>
-  nodes.reduce(
-    (count, node) => count + (node.isTextblock ? Math.sign(node.childCount) : countLines(node.children)),
-    0,
-  );
+const linesOf = (nodes: readonly Node[]): readonly Node[] =>
+  nodes.flatMap(node => (node.isTextblock ? (node.childCount ? node : []) : linesOf(node.children)));
+
+export const countLines = (nodes: readonly Node[]): number => linesOf(nodes).length;
 
 /**
- * The assistant reads plain text. Where its answer has a line for each of those that it replaces, words that stay keep
+ * The assistant reads plain text. In the lines that its answer makes of old ones, words that stay keep
  * their link, lines and words their formats, chips their place, and what others have remarked on words is about those that
  * take their place. Undo takes away no remark: words that stay have none but their own.
  */
 export function keepMarks(answer: readonly Node[], doc: Node, from: number, to: number): readonly Node[] {
   const lines = linesIn(doc, from, to);
   if (!lines.some(({ marks, chips }) => marks.length + chips.length)) return answer;
-  if (countLines(answer) !== lines.length) return withLinks(answer, lines);
-  const olds = [...lines];
+  const olds = oldLinesOf(
+    lines.map(({ text }) => text),
+    linesOf(answer).map(({ textContent }) => textContent),
+  );
   const take = (node: Node): Node => {
-    if (node.isTextblock) return node.childCount ? withMarks(node, olds.shift()!) : node;
-    return node.isLeaf ? node : node.copy(Fragment.fromArray(node.children.map(take)));
+    if (!node.isTextblock) return node.isLeaf ? node : node.copy(Fragment.fromArray(node.children.map(take)));
+    const old = node.childCount ? olds.shift() : undefined;
+    return old === undefined ? node : withMarks(node, lines[old]);
   };
-  // Lines may have come in another order.
   return withLinks(answer.map(take), lines);
 }

@@ -33,5 +33,5 @@ export function keepUnread(tr: Transaction, end: number, nodes: readonly Node[])
   let { depth } = $end;
   while (depth && !hasRole($end.node(depth), 'cell')) depth--;
   if (blocks.length) tr.insert($end.depth > depth ? $end.after(depth + 1) : end, blocks);
-  if (chips.length && isInLine) tr.insert(end, [schema.text(' '), ...chips]);
+  if (chips.length && isInLine) tr.insert(end, $end.parentOffset ? [schema.text(' '), ...chips] : chips);
 }

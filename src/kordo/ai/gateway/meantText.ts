@@ -92,14 +92,6 @@ export function aboveStart($pos: ResolvedPos): ResolvedPos {
   return $pos.depth && !$pos.parentOffset ? aboveStart($pos.doc.resolve($pos.before())) : $pos;
 }
 
-/** The place for a line above another one from its start on: none amid a list. */
-export function aboveLine($start: ResolvedPos): number | undefined {
-  if (!isAtStart($start)) return;
-  const $line = $start.doc.resolve($start.before());
-  const $above = $line.parent.type.name === 'li' ? aboveStart($line) : $line;
-  return isList($above.parent) ? undefined : $above.pos;
-}
-
 /** Below a table whose selected cells are no place for an answer: several, or one of numbers, dates and the like. */
 export function belowCells(selection: Selection): number | undefined {
   const { $to } = selection;

@@ -2,10 +2,9 @@ import type { Node } from 'prosemirror-model';
 import type { CellSelection } from 'prosemirror-tables';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { findSmartTable } from '../../base/tables/tableFinders';
-import type { Line } from './fitAnswer';
-import { hasBox } from './keepItems';
 import { keepMarks } from './keepMarks';
 import type { Range } from './meantText';
+import { hasBox, type Line } from './rewrittenLines';
 
 /** An answer with a line for each of those in the selected cells, as a translation has, is about their words alone. */
 export function rewrittenCells(

@@ -1,0 +1,44 @@
+import { bestInOrder } from '../../base/document/alignChildren';
+import { type Piece, wordsIn } from '../../base/text/words';
+
+/** Capitals and punctuation make no other words. */
+export const plainWords = (text: string): string => text.toLowerCase().replace(/[\s\p{P}]+/gu, '');
+
+const worthOf = (words: readonly Piece[]) => words.reduce((sum, { worth }) => sum + worth, 0);
+
+/** How much of its words a line shares with another one. */
+function likeness(old: readonly Piece[], now: readonly Piece[]): number {
+  const left = old.map(({ text }) => text);
+  const shared = now.filter(({ text }) => {
+    const at = left.indexOf(text);
+    if (at >= 0) left.splice(at, 1);
+    return at >= 0;
+  });
+  return worthOf(shared) / Math.max(worthOf(old), worthOf(now), 1);
+}
+
+/**
+ * For each line of an answer the old one that it repeats, wherever that stands, or rewrites: in its turn where there are as
+ * many, and else the one with which it shares half of the words.
+ */
+export function oldLinesOf(olds: readonly string[], news: readonly string[]): (number | undefined)[] {
+  const places = new Map<string, number[]>();
+  for (const [i, text] of olds.entries()) {
+    const words = plainWords(text);
+    if (!places.get(words)?.push(i)) places.set(words, [i]);
+  }
+  const found = news.map(text => places.get(plainWords(text))?.shift());
+  const rest = [...places.values()].flat().sort((a, b) => a - b);
+  const others = [...news.keys()].filter(i => found[i] === undefined);
+  const [oldWords, newWords] = [olds, news].map(lines => lines.map(text => wordsIn(text.toLowerCase())));
+  const alike = (old: number, now: number) => {
+    const part = likeness(oldWords[old], newWords[now]);
+    return part < 0.5 ? 0 : part;
+  };
+  const pairs =
+    olds.length === news.length
+      ? others.map((now, i) => [rest[i], now] as const)
+      : bestInOrder(rest, others, alike);
+  for (const [old, now] of pairs) found[now] = old;
+  return found;
+}

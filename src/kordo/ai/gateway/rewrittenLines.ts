@@ -1,0 +1,256 @@
+import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model';
+import type { Selection } from 'prosemirror-state';
+import { longestInOrder, type Pair } from '../../base/document/alignChildren';
+import { hasRole, type NodeRole } from '../../base/schema/nodeRoles';
+import { findSmartTable } from '../../base/tables/tableFinders';
+import { countLines, keepMarks } from './keepMarks';
+import type { Range } from './meantText';
+import { oldLinesOf } from './oldLinesOf';
+
+/** The words that take the place of others in a line. */
+export interface Line extends Range {
+  words: Fragment;
+  /** What the line becomes. */
+  heading?: Node;
+  /** The answer has no such line. */
+  isGone?: boolean;
+}
+
+/** A block that comes beside a line. */
+export interface Added {
+  pos: number;
+  node: Node;
+}
+
+/** What an answer changes in the selected lines. */
+export interface Edits {
+  lines: readonly Line[];
+  added: readonly Added[];
+  /** Boxes that belong to other tasks now. */
+  ticks: readonly { pos: number; checked: boolean }[];
+}
+
+export interface OldLine extends Range {
+  line: Node;
+  $line: ResolvedPos;
+}
+
+interface NewLine {
+  line: Node;
+  around: string;
+  isDone: boolean;
+}
+
+const isLine = (node: Node) => hasRole(node, 'line');
+
+const isWithin = ($line: ResolvedPos, role: NodeRole) =>
+  Array.from({ length: $line.depth }, (_, i) => $line.node(i + 1)).some(node => hasRole(node, role));
+
+export const hasBox = ({ firstChild }: Node): boolean => firstChild?.type.name === 'todo';
+
+/** In an answer, a task is an item with bullets. */
+export const kindOf = (list?: Node | null) =>
+  list?.type.name === 'todolist' ? 'ul' : (list?.type.name ?? '');
+
+/** The lines of which words are selected: the assistant has read these. */
+export function selectedLines({ $from, from, to }: Selection): OldLine[] {
+  const { doc } = $from;
+  const lines: OldLine[] = [];
+  doc.nodesBetween(from, to, (line, pos) => {
+    if (!line.isTextblock) return;
+    const start = Math.max(from, pos + (hasBox(line) ? 2 : 1));
+    const end = Math.min(to, pos + 1 + line.content.size);
+    if (start < end && doc.textBetween(start, end, '', ' ').trim())
+      lines.push({ start, end, line, $line: doc.resolve(pos) });
+  });
+  return lines;
+}
+
+/** What is around a line; a cell has its place in that, and the first row of an answer's table is always its head. */
+const partOf = (node: Node, index: number): string =>
+  hasRole(node, 'row', 'cell') ? ` ${node.type.name.replace('th', 'td')}${index}` : ` ${kindOf(node)}`;
+
+function linesOf(answer: readonly Node[], around = '', isDone = false): NewLine[] {
+  return answer.flatMap((node, i) => {
+    if (node.isTextblock && !node.childCount) return [];
+    if (node.isTextblock || node.isLeaf) return { line: node, around, isDone };
+    return linesOf(node.children, around + partOf(node, i), isDone || !!node.attrs.checked);
+  });
+}
+
+/** The assistant knows nothing of callouts. */
+const aroundOf = ({ line, $line }: OldLine) =>
+  Array.from({ length: $line.depth }, (_, i) => $line.node(i + 1))
+    .map((node, i) => (node.type.name === 'callout' ? '' : partOf(node, $line.index(i))))
+    .join('') + (hasBox(line) ? ' ul li' : '');
+
+const texts = (lines: readonly { line: Node }[]) => lines.map(({ line }) => line.textContent);
+
+/** Code that an answer has between fences ends with a line break. */
+const withoutLastBreak = (code: Node): Node =>
+  code.textContent.endsWith('\n') ? code.cut(0, code.content.size - 1) : code;
+
+const isItem = ({ line, $line }: OldLine) => hasBox(line) || hasRole($line.parent, 'item');
+const isTask = ({ line, $line }: OldLine) =>
+  hasBox(line) || ($line.depth > 1 && $line.node(-1).type.name === 'todolist');
+const isDone = ({ line, $line }: OldLine): boolean =>
+  !!(hasBox(line) ? line.firstChild : $line.parent)?.attrs.checked;
+
+/** Another line of its kind; none in a table, where its place would be a row. A task that was elsewhere takes its tick along. */
+function lineLike({ line, $line }: OldLine, { content }: Node, source?: OldLine): Node | undefined {
+  const { p, todo } = $line.doc.type.schema.nodes;
+  const checked = !!source && isDone(source);
+  const words = hasBox(line) ? content.addToStart(todo.create({ checked })) : content;
+  const like = line.type === p ? line.copy(words) : p.create(null, words);
+  if (isWithin($line, 'cell')) return;
+  return hasRole($line.parent, 'item') ? $line.parent.type.create({ checked }, like) : like;
+}
+
+/** The place for a block above or below a line, by itself or beside others of its kind. */
+function beside(
+  { start, end, $line }: OldLine,
+  node: Node,
+  isAlike: boolean,
+  side: 1 | -1,
+): Added | undefined {
+  const { doc } = $line;
+  let $out = $line;
+  const canHold = () => {
+    const at = $out.index() + (side > 0 ? 1 : 0);
+    const isPlace = isAlike || !hasRole($out.parent, 'item', 'list', 'cell');
+    return isPlace && $out.parent.canReplaceWith(at, at, node.type);
+  };
+  while (!canHold()) {
+    if (!$out.depth) return;
+    $out = doc.resolve($out.before());
+  }
+  const pos = side > 0 ? $out.pos + $out.nodeAfter!.nodeSize : $out.pos;
+  // Other text there would have to be parted from this line.
+  const [first, last] = side > 0 ? [end, pos] : [pos, start];
+  return doc.textBetween(first, last).trim() ? undefined : { pos, node };
+}
+
+const isWhole = ({ start, end, line, $line }: OldLine) =>
+  start <= $line.pos + (hasBox(line) ? 2 : 1) && end === $line.pos + line.nodeSize - 1;
+
+const becomesHeading = (old: OldLine | undefined, { line }: NewLine) =>
+  line.type.name === 'h' && old?.line.type !== line.type;
+
+const arePlain = (lines: readonly NewLine[]) =>
+  lines.every(({ line, around }) => !around && line.type.name !== 'h');
+
+/** Which lines stand for which old ones, where each can be of its old one's kind. */
+function pairLines(
+  olds: readonly OldLine[],
+  news: readonly NewLine[],
+  sources: readonly (number | undefined)[],
+): Pair[] {
+  const isPlain = arePlain(news);
+  const isFlat = news.every(({ around }) => !/[uo]l.*[uo]l/.test(around));
+  const canPair = ([i, j]: Pair) => {
+    const [old, now] = [olds[i], news[j]];
+    const { line, $line } = old;
+    if (now.line === line) return true;
+    const path = isFlat ? aroundOf(old).replace(/( [uo]l)+(?= [uo]l li)/, '') : aroundOf(old);
+    // A line of a quote may come as a plain one, and inner items as others.
+    const isSame = isPlain || [path, path.replace(' blockquote', '')].includes(now.around);
+    const canChange = () =>
+      isWhole(old) &&
+      !hasBox(line) &&
+      $line.parent.canReplaceWith($line.index(), $line.index() + 1, now.line.type);
+    const isAlike = line.type.spec.role === now.line.type.spec.role;
+    return isSame && isAlike && (!becomesHeading(old, now) || canChange());
+  };
+  const most = Math.max(olds.length, news.length);
+  const inTurn = olds.slice(0, news.length).map((_, i): Pair => [i, i]);
+  const repeated = sources.flatMap((old, now): Pair[] => (old === undefined ? [] : [[old, now]]));
+  // Other items are items, too, be they more or fewer.
+  const areItems = olds.length > 1 && olds.every(old => isItem(old) && aroundOf(old) === aroundOf(olds[0]));
+  const ways = [
+    olds.length === news.length ? inTurn : [],
+    longestInOrder(repeated).filter((_, __, all) => 2 * all.length >= most),
+    areItems ? inTurn : [],
+  ];
+  return ways.find(pairs => pairs.length && pairs.every(canPair)) ?? [];
+}
+
+/**
+ * An answer that has most of the selected lines is about their words: they stay the headings, items, tasks, cells and
+ * indented lines that they are, with all that stands between them. It only knows plain text, and may have guessed what they
+ * are. Where it makes something else of one of them, it can't be told line by line, but for a heading.
+ */
+export function rewrittenLines(answer: readonly Node[], selection: Selection): Edits | undefined {
+  const { doc } = selection.$from;
+  const { p } = doc.type.schema.nodes;
+  const olds = selectedLines(selection);
+  const news = linesOf(answer);
+  // Of tasks it doesn't know which are done, but it may have been told that all are.
+  const areDone = news.every(({ isDone }) => isDone);
+  if (areDone || olds.some(({ $line }) => findSmartTable($line))) return;
+  const sources = oldLinesOf(texts(olds), texts(news));
+  const pairs = pairLines(olds, news, sources);
+  if (!pairs.length) return;
+  const oldOf = new Map(pairs.map(([old, now]) => [now, olds[old]]));
+  const newOf = new Map(pairs);
+
+  const lines = news.map(({ line }, i) =>
+    isLine(line) && !becomesHeading(oldOf.get(i), news[i])
+      ? p.create(null, line.content)
+      : withoutLastBreak(line),
+  );
+  const marked = keepMarks(lines, doc, selection.from, selection.to);
+  const edits = olds.map((old, i): Line | undefined => {
+    const { start, end, line, $line } = old;
+    const now = newOf.get(i);
+    if (now !== undefined) {
+      const heading = becomesHeading(old, news[now]) ? news[now].line : undefined;
+      return { start, end, words: marked[now].content, heading };
+    }
+    const canGo = isWhole(old) && isLine(line) && !hasRole($line.parent, 'cell');
+    return canGo ? { start: $line.pos + 1, end, words: Fragment.empty, isGone: true } : undefined;
+  });
+  const added = news.flatMap(({ around }, i): (Added | undefined)[] => {
+    if (oldOf.has(i)) return [];
+    const placeAt = (next: number, side: 1 | -1): Added | undefined => {
+      const old = oldOf.get(next);
+      if (!old) return next in news ? placeAt(next - side, side) : undefined;
+      const isAlike = arePlain(news) || (around !== '' && around === news[next].around);
+      const node = isAlike ? lineLike(old, marked[i], olds[sources[i]!]) : around ? undefined : marked[i];
+      return node && beside(old, node, isAlike, side);
+    };
+    return [placeAt(i - 1, 1) ?? placeAt(i + 1, -1)];
+  });
+  const ticks = pairs.flatMap(([i, now]) => {
+    const [old, source] = [olds[i], olds[sources[now]!]];
+    const checked = !!source && isDone(source);
+    if (!isTask(old) || isDone(old) === checked) return [];
+    return { pos: hasBox(old.line) ? old.$line.pos + 1 : old.$line.before(), checked };
+  });
+  const isAll = <T>(all: (T | undefined)[]): all is T[] => !all.includes(undefined);
+  return isAll(edits) && isAll(added) ? { lines: edits, added, ticks } : undefined;
+}
+
+const endsInColon = ({ textContent }: Node) => /[:：]\s*$/.test(textContent);
+const isTitle = (line?: Node) => !!line && (line.type.name === 'h' || endsInColon(line));
+const isBold = ({ children }: Node) =>
+  children.every(({ marks }) => marks.some(({ type }) => type.name === 'bold'));
+
+/**
+ * Where an answer says "Here is the list:" first, or has a title more than the selected lines: that stands above these.
+ * There is no place for it amid a line or a list.
+ */
+export function placeOfTitle(answer: readonly Node[], selection: Selection): number | undefined {
+  const [first, next] = answer;
+  const olds = selectedLines(selection);
+  const [old] = olds;
+  if (!next || !old || !isLine(first) || !first.childCount) return;
+  const isMore = countLines(answer) === olds.length + 1 && (first.type.name === 'h' || isBold(first));
+  const isSaid = first.type.name === 'p' && endsInColon(first) && !first.firstChild!.marks.length;
+  const isRepeated = isTitle(old.line) && !isTitle(next);
+  if (!(isMore || isSaid) || isRepeated || old.start > old.$line.pos + (hasBox(old.line) ? 2 : 1)) return;
+  let $above = old.$line;
+  while (!$above.parentOffset && hasRole($above.parent, 'item', 'list', 'box'))
+    $above = $above.doc.resolve($above.before());
+  const canHold = $above.parent.canReplaceWith($above.index(), $above.index(), first.type);
+  return canHold && !hasRole($above.parent, 'item') ? $above.pos : undefined;
+}

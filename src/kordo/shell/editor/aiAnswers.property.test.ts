@@ -1,0 +1,130 @@
+/** Language models answer in Markdown, and guess well what the lines are that they got as plain text. */
+import fc from 'fast-check';
+import { history } from 'prosemirror-history';
+import type { Node } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
+import { expect, test, vi } from 'vitest';
+import { parseAIMarkdownResult } from '../../ai/answer/parseAIMarkdownResult';
+import { AIWriter } from '../../ai/gateway/AIWriter';
+import { anyNote } from '../../ai/testing/anyNote';
+import { editorConfig } from '../../base/config/editorConfig';
+import { isList } from '../../base/lists/lists';
+import { hasRole } from '../../base/schema/nodeRoles';
+import { openNote } from '../../base/testing/noteView';
+import { ClipboardParser } from '../../clipboard/ClipboardParser';
+import { clipboardFeature } from '../../clipboard/clipboardFeature';
+import { codeBlockFeature } from '../../code/codeBlockFeature';
+
+vi.setConfig({ testTimeout: 120_000 });
+editorConfig.init({ rte: {}, env: { client: 'mac' } } as never);
+
+const textOf = ({ content }: Node) =>
+  content.textBetween(0, content.size, ' ', ' ').replace(/\s+/g, ' ').trim();
+
+/** Tasks have their boxes in some answers, and are bullets in others. */
+function toMarkdown(node: Node, hasBoxes: boolean, indent = ''): string {
+  const { firstChild, children, attrs, isAtom } = node;
+  const { name } = node.type;
+  const boxOf = ({ attrs }: Node) => (hasBoxes ? `[${attrs.checked ? 'x' : ' '}] ` : '');
+  if (hasRole(node, 'code')) return `~~~\n${node.textContent}\n~~~`;
+  if (name === 'h') return `${'#'.repeat(attrs.level)} ${textOf(node)}`;
+  if (firstChild?.type.name === 'todo') return `- ${boxOf(firstChild)}${textOf(node)}`;
+  if (node.isTextblock) return textOf(node);
+  if (isList(node)) {
+    const sign = name === 'ol' ? '1. ' : '- ';
+    const itemOf = (item: Node) =>
+      isList(item)
+        ? toMarkdown(item, hasBoxes, `${indent}   `)
+        : `${indent}${sign}${name === 'todolist' ? boxOf(item) : ''}${textOf(item)}`;
+    return children.map(itemOf).join('\n');
+  }
+  if (name === 'blockquote') return children.map(line => `> ${textOf(line)}`).join('\n>\n');
+  if (name === 'table') {
+    const [head, ...rows] = children.map(row => `| ${row.children.map(textOf).join(' | ')} |`);
+    return [head, `|${' - |'.repeat(firstChild!.childCount)}`, ...rows].join('\n');
+  }
+  return isAtom ? '' : children.map(child => toMarkdown(child, hasBoxes)).join('\n\n');
+}
+
+/** All lines, pictures and the like, each with what it stands in. A task is one with either kind of box. */
+function blocksIn(doc: Node): string[] {
+  const found: string[] = [];
+  doc.descendants((node, pos) => {
+    const isUnread = node.type.name === 'smarttable' || (node.isBlock && node.isAtom);
+    if (!node.isTextblock && !isUnread) return true;
+    const $pos = doc.resolve(pos);
+    const around = Array.from({ length: $pos.depth }, (_, i) => $pos.node(i + 1));
+    const [box, ...words] = node.children;
+    const isDone = box?.attrs.checked || $pos.parent.attrs.checked;
+    const isTask = box?.type.name === 'todo' || around.at(-2)?.type.name === 'todolist';
+    const names = around.map(({ type }) => type.name).filter(name => !['todolist', 'li'].includes(name));
+    const content = box?.type.name === 'todo' ? words : node.children;
+    const look = ({ text, type, marks }: Node) =>
+      `${text ?? type.name}${marks.map(({ type }) => `<${type.name}>`).join('')}`;
+    const task = isTask ? (isDone ? 'done ' : 'task ') : '';
+    if (node.textContent.trim() || isUnread)
+      found.push(`${names.join(' ')} ${task}${node.type.name} ${content.map(look).join('')}`);
+    return false;
+  });
+  return found;
+}
+
+/** Markdown has no lists in cells, and a smart table is more than its words. */
+function canBeMarkdown(node: Node): boolean {
+  const names: string[] = [node.type.name];
+  node.descendants(({ type }) => {
+    names.push(type.name);
+  });
+  return !names.includes('smarttable') && !(names.includes('table') && names.includes('li'));
+}
+
+const news = 'mountain ocean';
+/** What models say more than they were asked. */
+const additions: Record<string, (parts: string[], at: number) => string[]> = {
+  nothing: parts => parts,
+  'a sentence before it': parts => [`${news}:`, ...parts],
+  'a title': parts => [`# ${news}`, ...parts],
+  'a paragraph': (parts, at) => [...parts.slice(0, at), news, ...parts.slice(at)],
+  'an item': parts => parts.map(part => part.replace(/^(- (?:\[.\] )?|1\. )(.*)$/m, `$&\n$1${news}`)),
+};
+
+test('an answer that repeats what is selected leaves it as it is, whatever it adds', () => {
+  fc.assert(
+    fc.property(
+      anyNote,
+      fc.nat(99),
+      fc.nat(99),
+      fc.boolean(),
+      fc.constantFrom(...Object.keys(additions)),
+      (blocks, a, b, hasBoxes, added) => {
+        const [first, last] = [a % blocks.length, b % blocks.length].sort((a, b) => a - b);
+        const selected = blocks.slice(first, last + 1);
+        fc.pre(selected.every(canBeMarkdown) && !!selected[0].textContent && !!selected.at(-1)!.textContent);
+        const parts = selected.map(node => toMarkdown(node, hasBoxes)).filter(Boolean);
+        const answer = additions[added](parts, 1 + (a % parts.length)).join('\n\n');
+        // Of few lines nobody can tell what was added.
+        fc.pre(added === 'nothing' || answer.match(/[a-z].*$/gm)!.length > 3);
+
+        const { nodeViews: _, ...code } = codeBlockFeature;
+        const view = openNote([clipboardFeature, code], blocks, [history()]);
+        const { doc, tr, schema } = view.state;
+        view.setProps({ clipboardParser: ClipboardParser.fromSchema(schema) });
+        const sizeOf = (nodes: readonly Node[]) => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
+        const from = sizeOf(doc.children.slice(0, first));
+        const to = sizeOf(doc.children.slice(0, last + 1));
+        view.dispatch(tr.setSelection(TextSelection.between(doc.resolve(from), doc.resolve(to))));
+        const writer = new AIWriter(view);
+        writer.replace(parseAIMarkdownResult(answer, { requestId: 'r' }));
+        const after = view.state.doc;
+        writer.stop();
+        view.destroy();
+
+        after.check();
+        const old = blocksIn(after).filter(block => !block.includes(news));
+        expect(old, `${answer}\n\n${doc}\n\n${after}`).toEqual(blocksIn(doc));
+        expect(after.textContent.split(news).length - 1, answer).toBe(answer.split(news).length - 1);
+      },
+    ),
+    { numRuns: 500 },
+  );
+});
