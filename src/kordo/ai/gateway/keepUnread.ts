@@ -8,18 +8,19 @@ import { hasRole } from '../../base/schema/nodeRoles';
  */
 export function unreadIn(doc: Node, { from, to }: Pick<Selection, 'from' | 'to'>, answer: Fragment): Node[] {
   const found: Node[] = [];
-  const kept = new Set<Node>();
-  answer.descendants(node => {
-    kept.add(node);
-  });
   doc.nodesBetween(from, to, (node, pos) => {
     const isWhole = from <= pos && pos + node.nodeSize <= to;
     const isUnread =
       isWhole && (node.isAtom ? !!node.type.spec.selectOnDelete : node.type.name === 'smarttable');
-    if (isUnread && !kept.has(node)) found.push(node);
+    if (isUnread) found.push(node);
     return !isUnread;
   });
-  return found;
+  const kept = new Set<Node>();
+  if (found.length)
+    answer.descendants(node => {
+      kept.add(node);
+    });
+  return found.filter(node => !kept.has(node));
 }
 
 /** Puts them behind the answer: chips into its last line, blocks below that. */
