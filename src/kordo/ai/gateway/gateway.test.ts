@@ -567,6 +567,12 @@ test.each([
   ],
   ['tasks', tasks, '- x\n- y', 'p(todo|x) p(todo checked=truey|)'],
   ['fewer tasks', tasks, '- x\n- y\n- z', 'p(todo|x) p(todoy) p(todoz|)'],
+  [
+    'items that become tasks',
+    [block('ul', block('li', p('|one')), block('li', p('two|')))],
+    '- [ ] one\n- [ ] two',
+    'todolist(li(p(|one)) li(p(two|)))',
+  ],
   ['tasks in another order', tasks, '- two\n- one', 'p(todo checked=true|two) p(todoone|)'],
   [
     'a list of tasks in another order',

@@ -186,7 +186,9 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
   const news = linesOf(answer);
   // Of tasks it doesn't know which are done, but it may have been told that all are.
   const areDone = news.every(({ isDone }) => isDone);
-  if (areDone || olds.some(({ $line }) => findSmartTable($line))) return;
+  // Who has other lines come with boxes makes tasks of them.
+  const areTasks = answer.every(({ type }) => type.name === 'todolist') && !olds.some(isTask);
+  if (areDone || areTasks || olds.some(({ $line }) => findSmartTable($line))) return;
   const sources = oldLinesOf(texts(olds), texts(news));
   const pairs = pairLines(olds, news, sources);
   if (!pairs.length) return;
