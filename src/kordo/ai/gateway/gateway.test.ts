@@ -721,6 +721,12 @@ test.each([
     'h(|Our plan) p(We met) img ul(li(p(Buy bread)) li(p(Call Ann)) li(p(Go home|)))',
   ],
   [
+    'lines with a picture that come as parts with headings',
+    [p('|We met Ann'), block('img'), p('It rained on Monday'), p('buy bread|')],
+    '# Meeting\n\nWe met Ann\n\n# Weather\n\nIt rained on Monday\n\n- buy bread',
+    'h(|Meeting) p(We met Ann) img h(Weather) p(It rained on Monday) ul(li(p(buy bread|)))',
+  ],
+  [
     'some tasks, in another order',
     [
       p('|', block('todo', { checked: true }), 'buy bread'),
@@ -804,19 +810,23 @@ test('a line that an answer rewrites keeps its size, and words of it their forma
     [' today', 'fontsize'],
   ]);
   expect(rewrite('Look at the trees today')[1]).toEqual(['the trees', 'fontsize', 'bold']);
+  expect(rewrite('Look At The Trees Today')[1]).toEqual(['The Trees', 'fontsize', 'bold']);
   // Nobody can tell which of these words were bold.
   expect(rewrite('Schau dir heute den Baum an')).toEqual([['Schau dir heute den Baum an', 'fontsize']]);
 });
 
-test('what others have remarked on words is about those that take their place', () => {
+test.each([
+  ['a cat sleeps\n\nhounds bark', ['cat: cat', 'dogs: hounds']],
+  ['Every cat sleeps while the dogs bark.', ['cat: cat', 'dogs: dogs']],
+])('in “%s”, what others have remarked on words is about those that take their place', (answer, expected) => {
   const remark = (text: string) => schema.text(text, [schema.marks.comment.create({ id: text })]);
   open(p('|a ', remark('cat'), ' sleep'), p(remark('dogs'), ' bark|'), p('b'));
-  writer.replace(parseAIMarkdownResult('a cat sleeps\n\nhounds bark', { requestId: 'r' }));
+  writer.replace(parseAIMarkdownResult(answer, { requestId: 'r' }));
   const found: string[] = [];
   view.state.doc.descendants(({ text, marks }) => {
     for (const { type, attrs } of marks) if (type.name === 'comment') found.push(`${attrs.id}: ${text}`);
   });
-  expect(found).toEqual(['cat: cat', 'dogs: hounds']);
+  expect(found).toEqual(expected);
 });
 
 test.each([

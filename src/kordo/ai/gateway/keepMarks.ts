@@ -104,11 +104,14 @@ function withMark(line: Node, mark: Mark, from: number, to: number): Node {
   return line.copy(content.cut(0, from).append(Fragment.fromArray(nodes)).append(content.cut(to)));
 }
 
+/** Capitals make no other words. One letter would become two. */
+const withoutCapitals = (text: string) => text.replaceAll('İ', 'I').toLowerCase();
+
 function withMarks(line: Node, old: Line): Node {
   const { text, marks } = old;
   const { textContent } = line;
   if (!hasRole(line, 'line') || textContent.length !== line.content.size) return line;
-  const edits = textEdits(text, textContent);
+  const edits = textEdits(withoutCapitals(text), withoutCapitals(textContent));
   const formatted = marks.reduce((marked, { mark, ...words }) => {
     const isFormat = !['comment', 'link'].includes(mark.type.name);
     const [from, to] = isFormat
@@ -132,13 +135,14 @@ function placesOf(words: string, text: string): number[] {
   return places;
 }
 
-/** Whatever lines an answer makes of the old ones, words that both have once keep their link. */
+/** Whatever lines an answer makes of the old ones, words that both have once keep their link or comment. */
 function withLinks(answer: readonly Node[], lines: readonly Line[]): readonly Node[] {
   const before = lines.map(({ text }) => text).join('\n');
   const after = answer.map(node => node.textBetween(0, node.content.size, '\n')).join('\n');
+  const isOn = (mark: Mark) => answer.some(node => node.rangeHasMark(0, node.content.size, mark));
   const links = lines.flatMap(({ text, marks }) =>
     marks
-      .filter(({ mark }) => mark.type.name === 'link')
+      .filter(({ mark }) => mark.type.name === 'link' || (mark.type.name === 'comment' && !isOn(mark)))
       .map(({ mark, from, to }) => ({ mark, words: text.slice(from, to).trim() }))
       .filter(({ words }) => words && [before, after].every(all => placesOf(words, all).length === 1)),
   );
