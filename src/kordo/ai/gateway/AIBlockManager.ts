@@ -47,7 +47,7 @@ import {
 import { partAround, partBelow, partList, takeAbove } from './partLists';
 import { releaseBlock } from './releaseSplitBlocks';
 import { rewrittenCells } from './rewrittenCells';
-import { type Edits, placeOfTitle, rewrittenLines } from './rewrittenLines';
+import { type Edits, placeOfTitle, rewrittenLines, withUnread } from './rewrittenLines';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
 interface BlockRange extends Range {
@@ -335,7 +335,7 @@ export class AIBlockManager extends AIGatewayClient {
       this.rewrite({ ...edits, added: title ? [title, ...edits.added] : edits.added });
       return;
     }
-    const nodes = keepMarks(answer, doc, all.from, all.to);
+    const nodes = withUnread(keepMarks(answer, doc, all.from, all.to), all);
     const areLists = nodes.every(node => isList(node));
     const whole = wholeBlocks(all);
     const isInner = areLists && !!whole && isInnerList(all.$to.doc, whole);

@@ -4,6 +4,7 @@ import { longestInOrder, type Pair } from '../../base/document/alignChildren';
 import { hasRole, type NodeRole } from '../../base/schema/nodeRoles';
 import { findSmartTable } from '../../base/tables/tableFinders';
 import { countLines, keepMarks } from './keepMarks';
+import { unreadIn } from './keepUnread';
 import type { Range } from './meantText';
 import { oldLinesOf } from './oldLinesOf';
 
@@ -230,6 +231,26 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
   });
   const isAll = <T>(all: (T | undefined)[]): all is T[] => !all.includes(undefined);
   return isAll(edits) && isAll(added) ? { lines: edits, added, ticks } : undefined;
+}
+
+/** Pictures, files and the like stay between the lines that an answer has made anew, above the headings of these. */
+export function withUnread(answer: readonly Node[], selection: Selection): readonly Node[] {
+  const { $from, to } = selection;
+  const unread = unreadIn($from.doc, selection, Fragment.from(answer));
+  if (!unread.length || $from.sharedDepth(to)) return answer;
+  const olds = selectedLines(selection);
+  const news = answer.flatMap((node, at) => linesOf([node]).map(({ line }) => ({ line, at })));
+  const sources = oldLinesOf(texts(olds), texts(news));
+  const placeOf = (old: number) => news[sources.indexOf(old)]?.at ?? -1;
+  const blocks: Node[][] = answer.map(() => []);
+  $from.doc.forEach((node, pos) => {
+    if (!unread.includes(node)) return;
+    const above = olds.findLastIndex(({ end }) => end <= pos);
+    let place = Math.max(placeOf(above) + 1, placeOf(above + 1));
+    while (answer[place - 1]?.type.name === 'h') place--;
+    if (place) blocks[place]?.push(node);
+  });
+  return answer.flatMap((node, i) => [...blocks[i], node]);
 }
 
 const endsInColon = ({ textContent }: Node) => /[:：]\s*$/.test(textContent);
