@@ -721,10 +721,22 @@ test.each([
     'h(|Our plan) p(We met) img ul(li(p(Buy bread)) li(p(Call Ann)) li(p(Go home|)))',
   ],
   [
+    'a list and the line below it',
+    [block('ul', block('li', p('|one')), block('li', p('two'))), p('three|')],
+    'x\n\ny',
+    'p(|x) p(y|)',
+  ],
+  [
     'lines with a picture that come as parts with headings',
     [p('|We met Ann'), block('img'), p('It rained on Monday'), p('buy bread|')],
     '# Meeting\n\nWe met Ann\n\n# Weather\n\nIt rained on Monday\n\n- buy bread',
     'h(|Meeting) p(We met Ann) img h(Weather) p(It rained on Monday) ul(li(p(buy bread|)))',
+  ],
+  [
+    'lines and a rule, with another one',
+    [p('|we met'), block('hr'), p('it rained'), p('Ann left|')],
+    'We met\n\n---\n\nIt rained\n\n---\n\nAnn left',
+    'p(|We met) hr p(It rained) hr p(Ann left|)',
   ],
   [
     'some tasks, in another order',
@@ -811,6 +823,7 @@ test('a line that an answer rewrites keeps its size, and words of it their forma
   ]);
   expect(rewrite('Look at the trees today')[1]).toEqual(['the trees', 'fontsize', 'bold']);
   expect(rewrite('Look At The Trees Today')[1]).toEqual(['The Trees', 'fontsize', 'bold']);
+  expect(rewrite('Look at all\n\nof the tree today')).toContainEqual(['the tree', 'bold']);
   // Nobody can tell which of these words were bold.
   expect(rewrite('Schau dir heute den Baum an')).toEqual([['Schau dir heute den Baum an', 'fontsize']]);
 });

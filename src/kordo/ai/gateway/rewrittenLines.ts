@@ -104,7 +104,7 @@ function lineLike({ line, $line }: OldLine, { content }: Node, source?: OldLine)
   const words = hasBox(line) ? content.addToStart(todo.create({ checked })) : content;
   const like = line.type === p ? line.copy(words) : p.create(null, words);
   if (isWithin($line, 'cell')) return;
-  return hasRole($line.parent, 'item') ? $line.parent.type.create({ checked }, like) : like;
+  return hasRole($line.parent, 'item') ? $line.parent.type.create({ checked: checked || null }, like) : like;
 }
 
 /** The place for a block above or below a line, by itself or beside others of its kind. */
@@ -212,16 +212,18 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
     const canGo = isWhole(old) && isLine(line) && !hasRole($line.parent, 'cell');
     return canGo ? { start: $line.pos + 1, end, words: Fragment.empty, isGone: true } : undefined;
   });
-  const added = news.flatMap(({ around }, i): (Added | undefined)[] => {
+  const added = news.flatMap(({ line, around }, i): (Added | undefined)[] => {
     if (oldOf.has(i)) return [];
     const placeAt = (next: number, side: 1 | -1): Added | undefined => {
       const old = oldOf.get(next);
       if (!old) return next in news ? placeAt(next - side, side) : undefined;
-      const isAlike = arePlain(news) || (around !== '' && around === news[next].around);
+      const isAlike = isLine(line) && (arePlain(news) || (around !== '' && around === news[next].around));
       const node = isAlike ? lineLike(old, marked[i], olds[sources[i]!]) : around ? undefined : marked[i];
       return node && beside(old, node, isAlike, side);
     };
-    return [placeAt(i - 1, 1) ?? placeAt(i + 1, -1)];
+    const place = placeAt(i - 1, 1) ?? placeAt(i + 1, -1);
+    // The note may have that rule already.
+    return place && line.type.name === 'hr' && doc.nodeAt(place.pos)?.type === line.type ? [] : [place];
   });
   const ticks = pairs.flatMap(([i, now]) => {
     const [old, source] = [olds[i], olds[sources[now]!]];
