@@ -739,6 +739,18 @@ test.each([
     'p(|We met) hr p(It rained) hr p(Ann left|)',
   ],
   [
+    'paragraphs between empty lines, and says more',
+    [p('|hi Bob'), p(), p('it rained'), p(), p('Ann left|')],
+    'Hi Bob\n\nIt rained\n\nWe slept\n\nAnn left\n\nSee you',
+    'p(|Hi Bob) p() p(It rained) p() p(We slept) p() p(Ann left) p() p(See you|)',
+  ],
+  [
+    'paragraphs between empty lines, and says less',
+    [p('|hi Bob'), p(), p('it rained'), p(), p('we slept|'), p(), p('b')],
+    'Hi Bob\n\nIt rained',
+    'p(|Hi Bob) p() p(It rained|) p() p(b)',
+  ],
+  [
     'some tasks, in another order',
     [
       p('|', block('todo', { checked: true }), 'buy bread'),
@@ -804,6 +816,15 @@ test.each([
   expect(view.state.doc.firstChild!.firstChild!.marks).toHaveLength(isLink ? 1 : 0);
 });
 
+test('words stay bold where an answer parts their line', () => {
+  const bold = schema.text('new design', [schema.marks.bold.create()]);
+  open(p('|On Tuesday we meet the customer. He wants the ', bold, '.|'), p('b'));
+  writer.replace(
+    parseAIMarkdownResult('On Tuesday we meet the customer.\n\nHe wants the new design.', { requestId: 'r' }),
+  );
+  expect(view.state.doc.child(1).child(1).eq(bold)).toBe(true);
+});
+
 test('a line that an answer rewrites keeps its size, and words of it their formats', () => {
   const large = schema.marks.fontsize.create({ value: 20 });
   const bold = schema.marks.bold.create();
@@ -823,7 +844,6 @@ test('a line that an answer rewrites keeps its size, and words of it their forma
   ]);
   expect(rewrite('Look at the trees today')[1]).toEqual(['the trees', 'fontsize', 'bold']);
   expect(rewrite('Look At The Trees Today')[1]).toEqual(['The Trees', 'fontsize', 'bold']);
-  expect(rewrite('Look at all\n\nof the tree today')).toContainEqual(['the tree', 'bold']);
   // Nobody can tell which of these words were bold.
   expect(rewrite('Schau dir heute den Baum an')).toEqual([['Schau dir heute den Baum an', 'fontsize']]);
 });

@@ -107,21 +107,22 @@ function withMark(line: Node, mark: Mark, from: number, to: number): Node {
 /** Capitals make no other words. One letter would become two. */
 const withoutCapitals = (text: string) => text.replaceAll('İ', 'I').toLowerCase();
 
+const isFormat = ({ type }: Mark) => !['comment', 'link'].includes(type.name);
+
 function withMarks(line: Node, old: Line): Node {
   const { text, marks } = old;
   const { textContent } = line;
   if (!hasRole(line, 'line') || textContent.length !== line.content.size) return line;
   const edits = textEdits(withoutCapitals(text), withoutCapitals(textContent));
   const formatted = marks.reduce((marked, { mark, ...words }) => {
-    const isFormat = !['comment', 'link'].includes(mark.type.name);
-    const [from, to] = isFormat
+    const [from, to] = isFormat(mark)
       ? formatAfter(edits, text, textContent, words)
       : wordsAfter(edits, words.from, words.to);
     // Other words may lead elsewhere.
     const isSame = plainWords(textContent.slice(from, to)) === plainWords(text.slice(words.from, words.to));
     if (mark.type.name === 'link' && !isSame) return marked;
     // A heading has looks of its own.
-    if (from >= to || (isFormat && line.type.name !== 'p')) return marked;
+    if (from >= to || (isFormat(mark) && line.type.name !== 'p')) return marked;
     return withMark(marked, mark, from, to);
   }, line);
   return old.chips.length ? withChips(formatted, old, edits) : formatted;
@@ -135,14 +136,16 @@ function placesOf(words: string, text: string): number[] {
   return places;
 }
 
-/** Whatever lines an answer makes of the old ones, words that both have once keep their link or comment. */
+/** Whatever lines an answer makes of the old ones, words that both have once keep their link, comment and format. */
 function withLinks(answer: readonly Node[], lines: readonly Line[]): readonly Node[] {
   const before = lines.map(({ text }) => text).join('\n');
   const after = answer.map(node => node.textBetween(0, node.content.size, '\n')).join('\n');
   const isOn = (mark: Mark) => answer.some(node => node.rangeHasMark(0, node.content.size, mark));
   const links = lines.flatMap(({ text, marks }) =>
     marks
-      .filter(({ mark }) => mark.type.name === 'link' || (mark.type.name === 'comment' && !isOn(mark)))
+      .filter(({ mark, from, to }) =>
+        isFormat(mark) ? to - from < text.trim().length : mark.type.name === 'link' || !isOn(mark),
+      )
       .map(({ mark, from, to }) => ({ mark, words: text.slice(from, to).trim() }))
       .filter(({ words }) => words && [before, after].every(all => placesOf(words, all).length === 1)),
   );
@@ -152,7 +155,8 @@ function withLinks(answer: readonly Node[], lines: readonly Line[]): readonly No
     if (!hasRole(node, 'line') || textContent.length !== node.content.size) return node;
     return links.reduce((line, { mark, words }) => {
       const [from] = placesOf(words, textContent);
-      return from === undefined ? line : withMark(line, mark, from, from + words.length);
+      const isStyled = isFormat(mark) && node.type.name !== 'p';
+      return from === undefined || isStyled ? line : withMark(line, mark, from, from + words.length);
     }, node);
   };
   return links.length ? answer.map(take) : answer;
