@@ -134,6 +134,14 @@ function beside(
 const isWhole = ({ start, end, line, $line }: OldLine) =>
   start <= $line.pos + (hasBox(line) ? 2 : 1) && end === $line.pos + line.nodeSize - 1;
 
+const isEmptyLine = (node?: Node | null) => !!node && isLine(node) && !node.childCount;
+
+/** Whether the line above a place is a paragraph that empty lines part from others. */
+function isBelowParted($pos: ResolvedPos): boolean {
+  const around = [$pos.parent.maybeChild($pos.index() - 2), $pos.nodeAfter].filter(node => !!node);
+  return around.length > 0 && around.every(isEmptyLine);
+}
+
 const becomesHeading = (old: OldLine | undefined, { line }: NewLine) =>
   line.type.name === 'h' && old?.line.type !== line.type;
 
@@ -202,15 +210,20 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
       : withoutLastBreak(line),
   );
   const marked = keepMarks(lines, doc, selection.from, selection.to);
-  const edits = olds.map((old, i): Line | undefined => {
+  const edits = olds.flatMap((old, i): (Line | undefined)[] => {
     const { start, end, line, $line } = old;
     const now = newOf.get(i);
     if (now !== undefined) {
       const heading = becomesHeading(old, news[now]) ? news[now].line : undefined;
-      return { start, end, words: marked[now].content, heading };
+      return [{ start, end, words: marked[now].content, heading }];
     }
-    const canGo = isWhole(old) && isLine(line) && !hasRole($line.parent, 'cell');
-    return canGo ? { start: $line.pos + 1, end, words: Fragment.empty, isGone: true } : undefined;
+    if (!isWhole(old) || !isLine(line) || hasRole($line.parent, 'cell')) return [undefined];
+    const gone = { start: $line.pos + 1, end, words: Fragment.empty, isGone: true };
+    // The empty line that parts it from the one above goes with it.
+    const above = $line.pos - 1;
+    const next = $line.parent.maybeChild($line.index() + 1);
+    const isParted = above > selection.from && isEmptyLine($line.nodeBefore) && (!next || isEmptyLine(next));
+    return isParted ? [{ ...gone, start: above, end: above }, gone] : [gone];
   });
   const added = news.flatMap(({ line, around }, i): (Added | undefined)[] => {
     if (oldOf.has(i)) return [];
@@ -223,7 +236,10 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
     };
     const place = placeAt(i - 1, 1) ?? placeAt(i + 1, -1);
     // The note may have that rule already.
-    return place && line.type.name === 'hr' && doc.nodeAt(place.pos)?.type === line.type ? [] : [place];
+    if (place && line.type.name === 'hr' && doc.nodeAt(place.pos)?.type === line.type) return [];
+    return place && isLine(line) && isBelowParted(doc.resolve(place.pos))
+      ? [{ pos: place.pos, node: p.create() }, place]
+      : [place];
   });
   const ticks = pairs.flatMap(([i, now]) => {
     const [old, source] = [olds[i], olds[sources[now]!]];
