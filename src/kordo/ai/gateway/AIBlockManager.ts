@@ -19,6 +19,7 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { takeInMovedCaret } from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { asAnswer } from '../../base/editor/sharedMetas';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { besideList, isList, joinListsAt } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
@@ -412,7 +413,7 @@ export class AIBlockManager extends AIGatewayClient {
 
   /** The answer stays selected until one writes on. A note that has refused it has nothing there. */
   private putIn(tr: Transaction): void {
-    this.view.dispatch(tr);
+    this.view.dispatch(asAnswer(tr));
     if (this.view.state.doc === tr.before) return;
     lendSelection(this.view, tr.selection);
     this.setVirtualSelection();

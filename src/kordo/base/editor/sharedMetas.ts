@@ -53,6 +53,10 @@ export const writeBlocksAnew = (tr: Transaction): Transaction =>
 export const asLock = (tr: Transaction): Transaction => tr.setMeta('lock', true);
 export const isLock = (tr: Transaction): boolean => tr.getMeta('lock') === true;
 
+/** The assistant has written this: letters that old words had, too, are others. */
+export const asAnswer = (tr: Transaction): Transaction => tr.setMeta('answer', true);
+export const isAnswer = (tr: Transaction): boolean => tr.getMeta('answer') === true;
+
 /** The host has handed over all that it kept of the note. */
 export const endContentLoading = (tr: Transaction): Transaction =>
   tr.setMeta(pluginKeys.ySync, contentLoading);

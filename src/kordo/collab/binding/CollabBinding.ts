@@ -993,6 +993,7 @@ export class CollabBinding {
     before?: Selection,
     isLock = false,
     isByClipboard = false,
+    isAnswer = false,
   ): void {
     if (this.isBehind) return;
     this.beforeVersion = undefined;
@@ -1012,7 +1013,7 @@ export class CollabBinding {
           transaction => {
             writeFragment(this.doc, type, doc, mapping, changed, $caret, selected, this.isReplacing, parted);
             endFormats(transaction);
-            this.recordMoves(transaction, this.typedOver(before), isLock);
+            this.recordMoves(transaction, isAnswer ? this.allLines() : this.typedOver(before), isLock);
             pasted = this.cutWords.note(
               transaction,
               () => this.mender.textsBefore(transaction),
@@ -1060,6 +1061,16 @@ export class CollabBinding {
       return !node.inlineContent;
     });
     return typed;
+  }
+
+  private allLines(): Map<XmlElement, Stretch> {
+    const all = new Map<XmlElement, Stretch>();
+    this.view.state.doc.descendants(node => {
+      const line = node.inlineContent && this.mapping.elementOf(node);
+      if (line instanceof XmlElement) all.set(line, { from: 0, to: node.content.size });
+      return !node.inlineContent;
+    });
+    return all;
   }
 
   private recordMoves(

@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { applyUpdate } from 'yjs';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { asCut, asPaste } from '../../base/editor/sharedMetas';
+import { asAnswer, asCut, asPaste } from '../../base/editor/sharedMetas';
 import { p, schema } from '../../base/testing/noteView';
 import { addCommentMark } from '../comments/commentAnchors';
 import { type Client, closeAll, openShared, overwrite, started, synchronize } from '../testing/testClients';
@@ -66,6 +66,17 @@ test('two who comment and format at once keep both, though nobody may write any 
   for (const { view } of [a, b])
     for (const { marks } of view.state.doc.firstChild!.children) expect(marks).toContainEqual(bold);
   expect([a, b].map(commented)).toEqual(Array(2).fill('wo:a, r:a,b, ds:b,'));
+});
+
+test('a letter that an answer takes from commented words doesn’t bring the comment to others that gain one', async () => {
+  const [a, b] = [openShared([p('meets, need')], [comments()]), openShared([], [comments()])];
+  await started();
+  synchronize(a, b);
+  comment(a, 'a', 1, 6);
+  synchronize(a, b);
+  b.view.dispatch(asAnswer(b.view.state.tr.insertText('s', 12).delete(5, 6)));
+  for (let round = 0; round < 2; round++) synchronize(a, b);
+  expect([a, b].map(commented)).toEqual(Array(2).fill('meet:a , needs:'));
 });
 
 test('a comment goes with words that another, who does not know of it, cuts and pastes', async () => {

@@ -8,6 +8,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import {
   endsContentLoading,
+  isAnswer,
   isCut,
   isLock,
   isPaste,
@@ -109,6 +110,7 @@ export function ySyncPlugin(
   let hasShown = false;
   let locksText = false;
   let isByClipboard = false;
+  let hasAnswer = false;
   /** What the note was before plugins added changes that are undone alone, such as typed patterns. */
   const beforeSteps: Pick<EditorState, 'doc' | 'selection'>[] = [];
 
@@ -171,6 +173,7 @@ export function ySyncPlugin(
         const meta: Meta | string | undefined = tr.getMeta(pluginKeys.ySync);
         if (endsContentLoading(tr)) onContentLoading?.();
         locksText ||= isLock(tr);
+        hasAnswer ||= isAnswer(tr);
         isByClipboard ||= tr.docChanged && (isCut(tr) || isPaste(tr));
         const change: Meta = typeof meta === 'object' ? meta : {};
         const isChangeOrigin = !!change.isChangeOrigin;
@@ -239,10 +242,18 @@ export function ySyncPlugin(
           if (beforeSteps.length) writeStepsBefore(view, own, state.addToHistory);
           const { forceSyncPNode, addToHistory, step } = state;
           const write = () =>
-            own._editorChanged(doc, forceSyncPNode, addToHistory, selected, locksText, isByClipboard);
+            own._editorChanged(
+              doc,
+              forceSyncPNode,
+              addToHistory,
+              selected,
+              locksText,
+              isByClipboard,
+              hasAnswer,
+            );
           if (step) historyOf(view)!.undoManager.writeWithin(step, write);
           else write();
-          locksText = isByClipboard = false;
+          locksText = isByClipboard = hasAnswer = false;
           selected = undefined;
           if (state.forceSyncPNode)
             view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { forceSyncPNode: false }));
