@@ -137,11 +137,11 @@ function placesOf(words: string, text: string): number[] {
 }
 
 /** Whatever lines an answer makes of the old ones, words that both have once keep their link, comment and format. */
-function withLinks(answer: readonly Node[], lines: readonly Line[]): readonly Node[] {
+function withSameWords(answer: readonly Node[], lines: readonly Line[]): readonly Node[] {
   const before = lines.map(({ text }) => text).join('\n');
   const after = answer.map(node => node.textBetween(0, node.content.size, '\n')).join('\n');
   const isOn = (mark: Mark) => answer.some(node => node.rangeHasMark(0, node.content.size, mark));
-  const links = lines.flatMap(({ text, marks }) =>
+  const found = lines.flatMap(({ text, marks }) =>
     marks
       .filter(({ mark, from, to }) =>
         isFormat(mark) ? to - from < text.trim().length : mark.type.name === 'link' || !isOn(mark),
@@ -153,13 +153,13 @@ function withLinks(answer: readonly Node[], lines: readonly Line[]): readonly No
     if (!node.isTextblock) return node.isLeaf ? node : node.copy(Fragment.from(node.children.map(take)));
     const { textContent } = node;
     if (!hasRole(node, 'line') || textContent.length !== node.content.size) return node;
-    return links.reduce((line, { mark, words }) => {
+    return found.reduce((line, { mark, words }) => {
       const [from] = placesOf(words, textContent);
       const isStyled = isFormat(mark) && node.type.name !== 'p';
       return from === undefined || isStyled ? line : withMark(line, mark, from, from + words.length);
     }, node);
   };
-  return links.length ? answer.map(take) : answer;
+  return found.length ? answer.map(take) : answer;
 }
 
 /** Empty ones don't count. */
@@ -185,5 +185,5 @@ export function keepMarks(answer: readonly Node[], doc: Node, from: number, to: 
     const old = node.childCount ? olds.shift() : undefined;
     return old === undefined ? node : withMarks(node, lines[old]);
   };
-  return withLinks(answer.map(take), lines);
+  return withSameWords(answer.map(take), lines);
 }

@@ -31,7 +31,7 @@ export interface Edits {
   ticks: readonly { pos: number; checked: boolean }[];
 }
 
-export interface OldLine extends Range {
+interface OldLine extends Range {
   line: Node;
   $line: ResolvedPos;
 }
@@ -50,11 +50,11 @@ const isWithin = ($line: ResolvedPos, role: NodeRole) =>
 export const hasBox = ({ firstChild }: Node): boolean => firstChild?.type.name === 'todo';
 
 /** In an answer, a task is an item with bullets. */
-export const kindOf = (list?: Node | null) =>
+const kindOf = (list?: Node | null) =>
   list?.type.name === 'todolist' ? 'ul' : (list?.type.name ?? '');
 
 /** The lines of which words are selected: the assistant has read these. */
-export function selectedLines({ $from, from, to }: Selection): OldLine[] {
+function selectedLines({ $from, from, to }: Selection): OldLine[] {
   const { doc } = $from;
   const lines: OldLine[] = [];
   doc.nodesBetween(from, to, (line, pos) => {
@@ -102,7 +102,9 @@ function lineLike({ line, $line }: OldLine, { content }: Node, source?: OldLine)
   const { p, todo } = $line.doc.type.schema.nodes;
   const checked = !!source && isDone(source);
   const words = hasBox(line) ? content.addToStart(todo.create({ checked })) : content;
-  const like = line.type === p ? line.copy(words) : p.create(null, words);
+  // Its comments and markers are about itself.
+  const { indent, lineHeight, textAlign } = line.attrs;
+  const like = p.create(line.type === p ? { indent, lineHeight, textAlign } : null, words);
   if (isWithin($line, 'cell')) return;
   return hasRole($line.parent, 'item') ? $line.parent.type.create({ checked: checked || null }, like) : like;
 }

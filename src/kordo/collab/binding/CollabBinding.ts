@@ -1013,7 +1013,7 @@ export class CollabBinding {
           transaction => {
             writeFragment(this.doc, type, doc, mapping, changed, $caret, selected, this.isReplacing, parted);
             endFormats(transaction);
-            this.recordMoves(transaction, isAnswer ? this.allLines() : this.typedOver(before), isLock);
+            this.recordMoves(transaction, isAnswer ? this.linesBetween(0, this.view.state.doc.content.size) : this.typedOver(before), isLock);
             pasted = this.cutWords.note(
               transaction,
               () => this.mender.textsBefore(transaction),
@@ -1051,26 +1051,19 @@ export class CollabBinding {
 
   /** Where the lines hold what has just taken the place of a selection. */
   private typedOver(before: Selection | undefined): Map<XmlElement, Stretch> {
-    const typed = new Map<XmlElement, Stretch>();
-    const { doc, selection } = this.view.state;
-    if (!before || before.empty || !selection.empty || selection.from <= before.from) return typed;
-    doc.nodesBetween(before.from, selection.from, (node, pos) => {
-      const line = node.inlineContent && this.mapping.elementOf(node);
-      if (line instanceof XmlElement)
-        typed.set(line, { from: Math.max(before.from - pos - 1, 0), to: selection.from - pos - 1 });
-      return !node.inlineContent;
-    });
-    return typed;
+    const { selection } = this.view.state;
+    const isTyped = before && !before.empty && selection.empty && selection.from > before.from;
+    return isTyped ? this.linesBetween(before.from, selection.from) : new Map();
   }
 
-  private allLines(): Map<XmlElement, Stretch> {
-    const all = new Map<XmlElement, Stretch>();
-    this.view.state.doc.descendants(node => {
+  private linesBetween(start: number, end: number): Map<XmlElement, Stretch> {
+    const lines = new Map<XmlElement, Stretch>();
+    this.view.state.doc.nodesBetween(start, end, (node, pos) => {
       const line = node.inlineContent && this.mapping.elementOf(node);
-      if (line instanceof XmlElement) all.set(line, { from: 0, to: node.content.size });
+      if (line instanceof XmlElement) lines.set(line, { from: Math.max(start - pos - 1, 0), to: end - pos - 1 });
       return !node.inlineContent;
     });
-    return all;
+    return lines;
   }
 
   private recordMoves(
