@@ -50,8 +50,7 @@ const isWithin = ($line: ResolvedPos, role: NodeRole) =>
 export const hasBox = ({ firstChild }: Node): boolean => firstChild?.type.name === 'todo';
 
 /** In an answer, a task is an item with bullets. */
-const kindOf = (list?: Node | null) =>
-  list?.type.name === 'todolist' ? 'ul' : (list?.type.name ?? '');
+const kindOf = (list?: Node | null) => (list?.type.name === 'todolist' ? 'ul' : (list?.type.name ?? ''));
 
 /** The lines of which words are selected: the assistant has read these. */
 function selectedLines({ $from, from, to }: Selection): OldLine[] {

@@ -1013,7 +1013,11 @@ export class CollabBinding {
           transaction => {
             writeFragment(this.doc, type, doc, mapping, changed, $caret, selected, this.isReplacing, parted);
             endFormats(transaction);
-            this.recordMoves(transaction, isAnswer ? this.linesBetween(0, this.view.state.doc.content.size) : this.typedOver(before), isLock);
+            this.recordMoves(
+              transaction,
+              isAnswer ? this.linesBetween(0, this.view.state.doc.content.size) : this.typedOver(before),
+              isLock,
+            );
             pasted = this.cutWords.note(
               transaction,
               () => this.mender.textsBefore(transaction),
@@ -1060,7 +1064,8 @@ export class CollabBinding {
     const lines = new Map<XmlElement, Stretch>();
     this.view.state.doc.nodesBetween(start, end, (node, pos) => {
       const line = node.inlineContent && this.mapping.elementOf(node);
-      if (line instanceof XmlElement) lines.set(line, { from: Math.max(start - pos - 1, 0), to: end - pos - 1 });
+      if (line instanceof XmlElement)
+        lines.set(line, { from: Math.max(start - pos - 1, 0), to: end - pos - 1 });
       return !node.inlineContent;
     });
     return lines;
