@@ -128,43 +128,65 @@ function withMarks(line: Node, old: Line): Node {
   return old.chips.length ? withChips(formatted, old, edits) : formatted;
 }
 
-/** Where a text has these words, and no part of others; the first two places tell whether it has them once. */
-function placesOf(words: string, text: string): number[] {
-  const places: number[] = [];
-  for (let at = text.indexOf(words); at >= 0 && places.length < 2; at = text.indexOf(words, at + 1))
-    if (!splitsWord(text, at) && !splitsWord(text, at + words.length)) places.push(at);
-  return places;
+/** Empty ones don't count. */
+const linesOf = (nodes: readonly Node[]): readonly Node[] =>
+  nodes.flatMap(node => (node.isTextblock ? (node.childCount ? node : []) : linesOf(node.children)));
+
+interface Place {
+  line: number;
+  at: number;
+}
+
+/** Finds words that stand in these lines once, be they no part of others. Long notes have thousands of lines and formats. */
+function onlyPlaceIn(lines: readonly string[]): (words: string) => Place | undefined {
+  const places = new Map<string, Place[]>();
+  for (const [line, text] of lines.entries())
+    for (const { text: word, at } of wordsIn(text))
+      if (!places.get(word)?.push({ line, at })) places.set(word, [{ line, at }]);
+  return words => {
+    const starts = wordsIn(words).map(({ text, at: before }) => ({ before, places: places.get(text) ?? [] }));
+    const rarest = starts.reduce((a, b) => (b.places.length < a.places.length ? b : a));
+    let only: Place | undefined;
+    for (const { line, at } of rarest.places) {
+      const [text, start] = [lines[line], at - rarest.before];
+      const isPart = () => splitsWord(text, start) || splitsWord(text, start + words.length);
+      if (!text.startsWith(words, start) || isPart()) continue;
+      if (only) return;
+      only = { line, at: start };
+    }
+    return only;
+  };
 }
 
 /** Whatever lines an answer makes of the old ones, words that both have once keep their link, comment and format. */
 function withSameWords(answer: readonly Node[], lines: readonly Line[]): readonly Node[] {
-  const before = lines.map(({ text }) => text).join('\n');
-  const after = answer.map(node => node.textBetween(0, node.content.size, '\n')).join('\n');
+  const placeBefore = onlyPlaceIn(lines.map(({ text }) => text));
+  const placeAfter = onlyPlaceIn(linesOf(answer).map(({ textContent }) => textContent));
   const isOn = (mark: Mark) => answer.some(node => node.rangeHasMark(0, node.content.size, mark));
-  const found = lines.flatMap(({ text, marks }) =>
-    marks
-      .filter(({ mark, from, to }) =>
-        isFormat(mark) ? to - from < text.trim().length : mark.type.name === 'link' || !isOn(mark),
-      )
-      .map(({ mark, from, to }) => ({ mark, words: text.slice(from, to).trim() }))
-      .filter(({ words }) => words && [before, after].every(all => placesOf(words, all).length === 1)),
-  );
+  const found = new Map<number, { mark: Mark; from: number; to: number }[]>();
+  for (const { text, marks } of lines)
+    for (const { mark, from, to } of marks) {
+      const words = text.slice(from, to).trim();
+      const isLost = isFormat(mark)
+        ? to - from < text.trim().length
+        : mark.type.name === 'link' || !isOn(mark);
+      const place = words && isLost && placeBefore(words) && placeAfter(words);
+      if (!place) continue;
+      const { line, at } = place;
+      const kept = { mark, from: at, to: at + words.length };
+      if (!found.get(line)?.push(kept)) found.set(line, [kept]);
+    }
+  let next = 0;
   const take = (node: Node): Node => {
     if (!node.isTextblock) return node.isLeaf ? node : node.copy(Fragment.from(node.children.map(take)));
-    const { textContent } = node;
-    if (!hasRole(node, 'line') || textContent.length !== node.content.size) return node;
-    return found.reduce((line, { mark, words }) => {
-      const [from] = placesOf(words, textContent);
-      const isStyled = isFormat(mark) && node.type.name !== 'p';
-      return from === undefined || isStyled ? line : withMark(line, mark, from, from + words.length);
-    }, node);
+    const kept = node.childCount ? found.get(next++) : undefined;
+    if (!kept || !hasRole(node, 'line') || node.textContent.length !== node.content.size) return node;
+    return kept
+      .filter(({ mark }) => !isFormat(mark) || node.type.name === 'p')
+      .reduce((line, { mark, from, to }) => withMark(line, mark, from, to), node);
   };
-  return found.length ? answer.map(take) : answer;
+  return found.size ? answer.map(take) : answer;
 }
-
-/** Empty ones don't count. */
-const linesOf = (nodes: readonly Node[]): readonly Node[] =>
-  nodes.flatMap(node => (node.isTextblock ? (node.childCount ? node : []) : linesOf(node.children)));
 
 export const countLines = (nodes: readonly Node[]): number => linesOf(nodes).length;
 
