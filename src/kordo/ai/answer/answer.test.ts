@@ -15,6 +15,9 @@ test.each([
   ['**注意：**约**5%**的人', '<p><strong>注意：</strong>约<strong>5%</strong>的人</p>'],
   ['\\(x_1 = \\{a\\}\\)', '<p>\\(x_1 = \\{a\\}\\)</p>'],
   ['\\[\nx \\, dx \\\\\ny\n\\]', '<p>\\[<br>x \\, dx \\\\<br>y<br>\\]</p>'],
+  // What people have in their notes comes back as it was.
+  ['2*3*4 = a*b*c, __init__.py, C:\\_a\\*.txt', '<p>2*3*4 = a*b*c, __init__.py, C:\\_a\\*.txt</p>'],
+  ['2026. 3. 14. a\nb\n1. 5. 2026', '<p>2026. 3. 14. a<br>b</p><p>1. 5. 2026</p>'],
   ['<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
   [
     '[a](a.com/%E4%BD%A0) ![](b.png)',

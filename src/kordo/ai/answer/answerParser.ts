@@ -1,5 +1,5 @@
-import MarkdownIt, { type StateInline } from 'markdown-it';
-import { bold, formulaSource } from '../../base/text/markdownRules';
+import MarkdownIt, { type StateBlock, type StateInline } from 'markdown-it';
+import { bold, code, formulaSource, path } from '../../base/text/markdownRules';
 
 type Parser = InstanceType<typeof MarkdownIt>;
 
@@ -33,6 +33,14 @@ function lineBreak(state: StateInline, silent: boolean): boolean {
   return true;
 }
 
+/** "2026. 3. 14." is a date, and no lists in each other. */
+function date(state: StateBlock, line: number, endLine: number, silent: boolean): boolean {
+  const text = state.src.slice(state.bMarks[line] + state.tShift[line], state.eMarks[line]);
+  if (silent || !/^\d+\.[ \t]+\d+\.(?:[ \t]|$)/.test(text)) return false;
+  const paragraph = state.md.block.ruler.getRules('').at(-1)!;
+  return paragraph(state, line, endLine, silent);
+}
+
 let parser: Parser | undefined;
 
 /**
@@ -42,7 +50,10 @@ let parser: Parser | undefined;
 export function answerParser(): Parser {
   if (parser) return parser;
   parser = new MarkdownIt({ html: false, linkify: false, typographer: false, breaks: true });
+  parser.block.ruler.before('list', 'date', date);
   const { ruler } = parser.inline;
+  ruler.after('text', 'path', path);
+  ruler.after('text', 'code', code);
   ruler.after('emphasis', 'colour', colour);
   ruler.before('emphasis', 'bold', bold);
   ruler.before('escape', 'formula_source', formulaSource);

@@ -56,3 +56,40 @@ export const formulaSource: InlineRule = (state, silent) => {
   const [found, inBrackets = '='] = pattern.exec(src.slice(pos, posMax)) ?? [];
   return !!found && ofFormula.test(inBrackets) && takeAsText(state, found, silent);
 };
+
+/** Signs at the end of an address or a path may close what stands around it. */
+export const withoutEnd = (text: string) => text.replace(/[*_~=^]+[.,;:!?)]*$/, '');
+
+/** In a path of Windows the signs of markdown are letters like any other, and it would lose its backslashes. */
+export const path: InlineRule = (state, silent) => {
+  const { src, pos, posMax } = state;
+  const before = src.slice(Math.max(pos - 2, 0), pos);
+  const [found] = /^(?::|\\\\[\w.$-]+|(?=\\\.))\\[^\s<>[\]`"]*/.exec(src.slice(pos, posMax)) ?? [];
+  // The backslash in "1\. a" keeps the line from being an item.
+  const isOther = src[pos] === ':' ? !/(?:^|[^a-z\d])[a-z]$/i.test(before) : /\d$/.test(before);
+  return !!found && !isOther && takeAsText(state, withoutEnd(found), silent);
+};
+
+/**
+ * Between letters and numbers a sign calculates, compares, or names a range: as a format it would be gone from "a*b*c",
+ * "x**2", "a==b" and "3~5". So would the ends of names in code, what "a[0](b)" has in brackets, and the stars that hide
+ * something in "138****1234".
+ */
+const ofCode = new RegExp(
+  [
+    /[\da-z](?:\*|\*{3,})(?=[\da-z])|\)\*(?=[\da-z(])|[\da-z)]\*\*(?=\d)|\d\*\*(?=[a-z(])/,
+    /[\da-z)\]]==(?=[\da-z('"-])|\d~(?=\d)/,
+    /[\da-z)\]]\[(?=[^[\]]*\]\([^/:#.)]*\))/,
+    /(?:^|.)__(?:init|main)__|(?:^|.)__\w+?__(?=[('"/]|\.\w| ==? )|[./'"]__\w+?__/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'iy',
+);
+
+export const code: InlineRule = (state, silent) => {
+  const { src, pos, posMax } = state;
+  ofCode.lastIndex = Math.max(pos - 1, 0);
+  const isFound = ofCode.test(src) && ofCode.lastIndex <= posMax;
+  return isFound && takeAsText(state, src.slice(pos, ofCode.lastIndex), silent);
+};

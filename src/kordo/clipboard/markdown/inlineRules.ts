@@ -1,8 +1,5 @@
 import type { StateCore, StateInline } from 'markdown-it';
-import { format, type InlineRule, takeAsText } from '../../base/text/markdownRules';
-
-/** Signs at the end of an address or a path may close what stands around it. */
-const withoutEnd = (text: string) => text.replace(/[*_~=^]+[.,;:!?)]*$/, '');
+import { format, type InlineRule, takeAsText, withoutEnd } from '../../base/text/markdownRules';
 
 /** In an address the signs of markdown are letters like any other. */
 export const address: InlineRule = (state, silent) => {
@@ -10,40 +7,6 @@ export const address: InlineRule = (state, silent) => {
   if (!src.startsWith('://', pos) || !/[a-z][a-z\d+.-]*$/i.test(src.slice(Math.max(pos - 20, 0), pos)))
     return false;
   return takeAsText(state, withoutEnd(/^[^\s<>[\]`"\\]*/.exec(src.slice(pos, posMax))![0]), silent);
-};
-
-/** So they are in a path of Windows, which would lose its backslashes. */
-export const path: InlineRule = (state, silent) => {
-  const { src, pos, posMax } = state;
-  const before = src.slice(Math.max(pos - 2, 0), pos);
-  const [found] = /^(?::|\\\\[\w.$-]+|(?=\\\.))\\[^\s<>[\]`"]*/.exec(src.slice(pos, posMax)) ?? [];
-  // The backslash in "1\. a" keeps the line from being an item.
-  const isOther = src[pos] === ':' ? !/(?:^|[^a-z\d])[a-z]$/i.test(before) : /\d$/.test(before);
-  return !!found && !isOther && takeAsText(state, withoutEnd(found), silent);
-};
-
-/**
- * Between letters and numbers a sign calculates, compares, or names a range: as a format it would be gone from "a*b*c",
- * "x**2", "a==b" and "3~5". So would the ends of names in code, what "a[0](b)" has in brackets, and the stars that hide
- * something in "138****1234".
- */
-const ofCode = new RegExp(
-  [
-    /[\da-z](?:\*|\*{3,})(?=[\da-z])|\)\*(?=[\da-z(])|[\da-z)]\*\*(?=\d)|\d\*\*(?=[a-z(])/,
-    /[\da-z)\]]==(?=[\da-z('"-])|\d~(?=\d)/,
-    /[\da-z)\]]\[(?=[^[\]]*\]\([^/:#.)]*\))/,
-    /(?:^|.)__(?:init|main)__|(?:^|.)__\w+?__(?=[('"/]|\.\w| ==? )|[./'"]__\w+?__/,
-  ]
-    .map(({ source }) => source)
-    .join('|'),
-  'iy',
-);
-
-export const code: InlineRule = (state, silent) => {
-  const { src, pos, posMax } = state;
-  ofCode.lastIndex = Math.max(pos - 1, 0);
-  const isFound = ofCode.test(src) && ofCode.lastIndex <= posMax;
-  return isFound && takeAsText(state, src.slice(pos, ofCode.lastIndex), silent);
 };
 
 /** No phrase begins with what follows the single signs of "*.js;*.ts", "a.*, b.*", "-*-" and "(*^_^*)". */

@@ -2,9 +2,9 @@ import MarkdownParser, { type MarkdownIt } from 'markdown-it';
 import { full as emoji } from 'markdown-it-emoji';
 import mark from 'markdown-it-mark';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
-import { bold, formulaSource } from '../../base/text/markdownRules';
+import { bold, code, formulaSource, path } from '../../base/text/markdownRules';
 import { bareHeading, blankLines, fence, hr, paragraph, terminate, underlined } from './blockRules';
-import { address, code, codeSpan, formula, noEmoji, path, script, withoutPatterns } from './inlineRules';
+import { address, codeSpan, formula, noEmoji, script, withoutPatterns } from './inlineRules';
 import { list } from './listRule';
 
 /** Writes a formula as the clipboard has it. */
