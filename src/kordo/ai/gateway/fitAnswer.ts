@@ -45,8 +45,8 @@ export function opened(nodes: readonly Node[], selection: Selection): Slice {
   const isOther = isLine(first) && isLine($from.parent) && first.type !== $from.parent.type;
   // What sums up a heading and the lines below it is none.
   const isSummary = isAtStart($from) && countLines(nodes) < countLines(selection.content().content.content);
-  // Lines that stand for a list and what is below that would all go into its first item.
-  const leavesList = isAtStart($from) && !!innermostList($from) && !innermostList($to) && nodes.length > 1;
+  // Lines that stand for several items, or for a list and what is below that, would all go into the first item.
+  const leavesList = isAtStart($from) && !!innermostList($from) && !$from.sameParent($to) && nodes.length > 1;
   const goesOn = !isBelow && !(isOther && isSummary) && !(leavesList && isLine(first)) && open(first, $from);
   return new Slice(
     content,

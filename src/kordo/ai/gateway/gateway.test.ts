@@ -727,6 +727,12 @@ test.each([
     'p(|x) p(y|)',
   ],
   [
+    'items, which come in groups',
+    [list('|one', 'two', 'three|')],
+    '**x**\n- one\n\n**y**\n- two\n- three',
+    'p(|x) ul(li(p(one))) p(y) ul(li(p(two)) li(p(three|)))',
+  ],
+  [
     'lines with a picture that come as parts with headings',
     [p('|We met Ann'), block('img'), p('It rained on Monday'), p('buy bread|')],
     '# Meeting\n\nWe met Ann\n\n# Weather\n\nIt rained on Monday\n\n- buy bread',
