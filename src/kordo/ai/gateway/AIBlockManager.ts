@@ -48,7 +48,7 @@ import {
 import { partAround, partBelow, partList, takeAbove } from './partLists';
 import { releaseBlock } from './releaseSplitBlocks';
 import { rewrittenCells } from './rewrittenCells';
-import { type Edits, placeOfTitle, rewrittenLines, withUnread } from './rewrittenLines';
+import { type Edits, placeOfTitle, rewrittenLines, withTasks, withUnread } from './rewrittenLines';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
 interface BlockRange extends Range {
@@ -336,7 +336,7 @@ export class AIBlockManager extends AIGatewayClient {
       this.rewrite({ ...edits, added: title ? [title, ...edits.added] : edits.added });
       return;
     }
-    const nodes = withUnread(keepMarks(answer, doc, all.from, all.to), all);
+    const nodes = withUnread(keepMarks(withTasks(answer, all), doc, all.from, all.to), all);
     const areLists = nodes.every(node => isList(node));
     const whole = wholeBlocks(all);
     const isInner = areLists && !!whole && isInnerList(all.$to.doc, whole);

@@ -733,6 +733,12 @@ test.each([
     'p(|x) ul(li(p(one))) p(y) ul(li(p(two)) li(p(three|)))',
   ],
   [
+    'tasks, which come in groups',
+    [block('todolist', block('li', p('|one')), block('li', { checked: true }, p('two')), item(p('three|')))],
+    '**x**\n- two\n- one\n\n**y**\n- three',
+    'p(|x) todolist(li checked=true(p(two)) li(p(one))) p(y) todolist(li(p(three|)))',
+  ],
+  [
     'lines with a picture that come as parts with headings',
     [p('|We met Ann'), block('img'), p('It rained on Monday'), p('buy bread|')],
     '# Meeting\n\nWe met Ann\n\n# Weather\n\nIt rained on Monday\n\n- buy bread',

@@ -252,6 +252,32 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
   return isAll(edits) && isAll(added) ? { lines: edits, added, ticks } : undefined;
 }
 
+/** In whatever groups an answer puts the tasks, which it may have read as bullets, they stay such and keep their ticks. */
+export function withTasks(answer: readonly Node[], selection: Selection): readonly Node[] {
+  const olds = selectedLines(selection).filter(isItem);
+  if (!olds.some(isTask)) return answer;
+  const news = linesOf(answer).filter(({ around }) => around.endsWith(' ul li'));
+  const sources = oldLinesOf(texts(olds), texts(news));
+  const taskOf = ({ firstChild }: Node) => {
+    const old = olds[sources[news.findIndex(({ line }) => line === firstChild)] ?? -1];
+    return old && isTask(old) ? old : undefined;
+  };
+  const take = (node: Node): Node => {
+    if (!hasRole(node, 'list')) return node;
+    const items = node.children.filter(child => hasRole(child, 'item'));
+    const areTasks = kindOf(node) === 'ul' && 2 * items.filter(taskOf).length >= items.length;
+    const { todolist } = node.type.schema.nodes;
+    const blocks = node.children.map(child => {
+      if (!areTasks || !items.includes(child)) return take(child);
+      const old = taskOf(child);
+      const checked = !!child.attrs.checked || (!!old && isDone(old));
+      return child.type.create({ ...child.attrs, checked }, child.content);
+    });
+    return areTasks ? todolist.create(node.attrs, blocks) : node.copy(Fragment.from(blocks));
+  };
+  return answer.map(take);
+}
+
 /** Pictures, files and the like stay between the lines that an answer has made anew, above the headings of these. */
 export function withUnread(answer: readonly Node[], selection: Selection): readonly Node[] {
   const { $from, to } = selection;
