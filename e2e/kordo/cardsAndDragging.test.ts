@@ -409,8 +409,21 @@ test.each([
   await page.mouse.move(500, 5);
   await page.mouse.up();
   await editor.call('execCommand', 'active', true);
-  await page.getByText('First').dblclick();
-  await page.locator('[class*=formatBar]').waitFor();
+  // The note has another height now, and it closes the bar whenever it hears of that.
+  const shownByDoubleClick = async () => {
+    await page.getByText('First').dblclick();
+    return page.locator('[class*=formatBar]').waitFor({ timeout: 1000 });
+  };
+  await expect
+    .poll(
+      () =>
+        shownByDoubleClick().then(
+          () => true,
+          () => false,
+        ),
+      { timeout: 20_000 },
+    )
+    .toBe(true);
 });
 
 test('a date that was today is a date once the day is over', async () => {

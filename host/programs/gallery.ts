@@ -70,6 +70,8 @@ function goHome(host: HostContext, nux = false): void {
 
 const notifications: Listeners<GalleryNotifications> = {
   ready(_, host) {
+    // Another page has taken its place.
+    if (!host.page) return;
     setUp(host);
     // "Back" leads to a view, and so to what that was opened for.
     host.page.addEventListener('popstate', ({ state }) => state && gallery(host).setPageInfo(state));

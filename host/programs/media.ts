@@ -31,11 +31,13 @@ const run = <Name extends keyof Commands>(
   host: HostContext,
   command: Name,
   payload: Parameters<Commands[Name]>[0],
-) => (host.page as Window & { MP: MediaPageCommands }).MP.execCommand(command, payload);
+) => (host.page as (Window & { MP: MediaPageCommands }) | null)?.MP.execCommand(command, payload);
 
 const handlers: Listeners<MediaNotifications> = {
   mediaPageReady(_, host) {
     const { note, settings, page } = host;
+    // Another page has taken its place.
+    if (!page) return;
     run(host, 'setupMediaPage', {
       client: settings.client,
       wjurl: '../kordo-framed.html',

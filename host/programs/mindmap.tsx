@@ -28,7 +28,8 @@ const isEmpty = (note: Note | undefined) => note?.vqml === '<vq-note></vq-note>'
 
 function setup(host: Host): void {
   const { settings, note, page } = host;
-  if (!note) return;
+  // Another page has taken its place.
+  if (!page || !note) return;
   host.VQ.setup({
     theme: settings.darkmode ? 'dark' : 'light',
     rte: {
