@@ -10,7 +10,10 @@ import { endsAbove } from './meantText';
 
 const isLine = (node: Node) => hasRole(node, 'line');
 
-/** Code that an answer repeats stays as it is: read as plain text, it would come back as lines without their indent. */
+/** They part scenes, and markdown reads them as a rule. */
+const areStars = ({ textContent }: Node) => /^\s*([*_-])(?:\s*\1){2,}\s*$/.test(textContent);
+
+/** Code that an answer repeats stays as it is: read as plain text, it would come back as lines without their indent. So do stars. */
 export function withCode(answer: readonly Node[], { $from, from, to }: Selection): readonly Node[] {
   const textOf = (nodes: readonly Node[]) =>
     nodes
@@ -19,6 +22,8 @@ export function withCode(answer: readonly Node[], { $from, from, to }: Selection
       .filter(Boolean);
   let nodes = answer;
   $from.doc.nodesBetween(from, to, code => {
+    const rule = isLine(code) && areStars(code) ? nodes.findIndex(({ type }) => type.name === 'hr') : -1;
+    if (rule >= 0) nodes = nodes.map((node, i) => (i === rule ? code : node));
     if (!hasRole(code, 'code')) return !code.isTextblock;
     const text = textOf([code]);
     // It comes as a block of code, or as a line for each of its own.

@@ -751,6 +751,12 @@ test.each([
     'p(|We met) hr p(It rained) hr p(Ann left|)',
   ],
   [
+    'scenes with stars between them',
+    [block('h', '|One'), p('She slep'), p(), p('* * *'), p('He left|')],
+    'One\n\nShe slept\n\n* * *\n\nHe left',
+    'h(|One) p(She slept) p() p(* * *) p(He left|)',
+  ],
+  [
     'paragraphs between empty lines, and says more',
     [p('|hi Bob'), p(), p('it rained'), p(), p('Ann left|')],
     'Hi Bob\n\nIt rained\n\nWe slept\n\nAnn left\n\nSee you',
@@ -856,6 +862,7 @@ test('a line that an answer rewrites keeps its size, and words of it their forma
   ]);
   expect(rewrite('Look at the trees today')[1]).toEqual(['the trees', 'fontsize', 'bold']);
   expect(rewrite('Look At The Trees Today')[1]).toEqual(['The Trees', 'fontsize', 'bold']);
+  expect(rewrite('Now see the tree')[1]).toEqual(['the tree', 'fontsize', 'bold']);
   // Nobody can tell which of these words were bold.
   expect(rewrite('Schau dir heute den Baum an')).toEqual([['Schau dir heute den Baum an', 'fontsize']]);
 });
