@@ -48,6 +48,23 @@ async function replacement(): Promise<Locator> {
   return page.getByRole('search').getByRole('textbox').last();
 }
 
+test.each(['createlink', 'mathblock', 'bookmark', 'onlinevideo', 'baidumap'])(
+  'Tab stays in a form: %s',
+  async command => {
+    await open();
+    const field = await ask(command);
+    await field.fill('x');
+    // Safari would pass over the buttons to the note's title.
+    await field.dispatchEvent('keydown', { key: 'Tab' });
+    expect(await dialog().locator('button:focus').count()).toBe(1);
+    for (let i = 0; i < 50; i++) await page.keyboard.press('Tab');
+    expect(await dialog().locator(':focus').count()).toBe(1);
+    await page.keyboard.press('Escape');
+    await page.keyboard.type('!');
+    expect(await editor.content()).toContain('tea!');
+  },
+);
+
 test.each([
   ['', ''],
   [', also where the page may not use the clipboard by itself', 'writeText = () => Promise.reject()'],

@@ -1,5 +1,11 @@
 import { autoUpdate, flip, offset, type Placement, shift, size, useFloating } from '@floating-ui/react';
-import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect } from 'react';
+import {
+  type KeyboardEvent as ReactKeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+} from 'react';
 import { fieldInUse } from '../../dom/fieldInUse';
 import { isInputMethodKey } from '../../dom/inputMethod';
 import { shownPart } from '../../dom/shownPart';
@@ -44,6 +50,23 @@ const openPanels: object[] = [];
  */
 const leavesFocus = (panel: Element, pressed: Element | null) =>
   !!pressed && (panel.contains(fieldInUse()) || !!pressed.closest('[role=toolbar]'));
+
+/**
+ * Tab goes round in it: beyond its last control keys would go to some button of the page, or into the note's title. Safari
+ * leaves buttons out, and would go there from the last field.
+ */
+function goRound(event: ReactKeyboardEvent<HTMLElement>): void {
+  if (event.key !== 'Tab' || event.defaultPrevented || isInputMethodKey(event.nativeEvent)) return;
+  const all = event.currentTarget.querySelectorAll<HTMLElement>(':enabled, [tabindex]');
+  const controls = [...all].filter(control => control.tabIndex >= 0 && control.getClientRects().length);
+  if (event.shiftKey) controls.reverse();
+  const at = controls.indexOf(event.target as HTMLElement);
+  const next = controls[at + 1];
+  // In a field the browser selects the text, too.
+  if (at < 0 || next?.matches('input, textarea')) return;
+  event.preventDefault();
+  (next ?? controls[0]).focus();
+}
 
 /** A panel beside something on the page, that follows it and stays inside the window. */
 export function FloatingPanel({
@@ -120,6 +143,7 @@ export function FloatingPanel({
       role="dialog"
       aria-label={label}
       className={`${classes.panel} ${className}`}
+      onKeyDown={goRound}
       // Where it lies before it has its place must not count: a field in it takes the focus at once, and a
       // browser would scroll the page there.
       style={isPositioned ? floatingStyles : { ...floatingStyles, position: 'fixed', opacity: 0 }}

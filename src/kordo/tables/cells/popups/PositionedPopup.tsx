@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent } from 'react';
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { noteLives } from '../../../base/editor/noteLives';
 import { rectInWindow } from '../../../base/geometry/domGeometry';
@@ -24,17 +24,6 @@ interface Props extends PopupPlace {
   /** Puts what is chosen and typed so far into the note. */
   onWrite?: () => void;
   children: ReactNode;
-}
-
-/** Tab goes round in it: beyond its last control keys would go to some button of the page, or nowhere. */
-function goRound(event: KeyboardEvent<HTMLElement>): void {
-  if (event.key !== 'Tab') return;
-  const all = event.currentTarget.querySelectorAll<HTMLElement>(':enabled, [tabindex]');
-  const controls = [...all].filter(({ tabIndex }) => tabIndex >= 0);
-  if (event.shiftKey) controls.reverse();
-  if (event.target !== controls.at(-1)) return;
-  event.preventDefault();
-  controls[0].focus();
 }
 
 export function PositionedPopup(props: Props) {
@@ -66,10 +55,7 @@ export function PositionedPopup(props: Props) {
       onEscape={onDismiss}
       note={{ lives: noteLives, write: props.onWrite }}
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the controls inside are what one uses. */}
-      <div className="positioncontent" onKeyDown={goRound}>
-        {children}
-      </div>
+      <div className="positioncontent">{children}</div>
     </FloatingPanel>
   );
 }
