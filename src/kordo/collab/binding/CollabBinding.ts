@@ -1011,7 +1011,19 @@ export class CollabBinding {
         if (this.isReplacing) this.adoptUnchanged(doc);
         this.doc.transact(
           transaction => {
-            writeFragment(this.doc, type, doc, mapping, changed, $caret, selected, this.isReplacing, parted);
+            const { isReplacing } = this;
+            writeFragment(
+              this.doc,
+              type,
+              doc,
+              mapping,
+              changed,
+              $caret,
+              selected,
+              isReplacing,
+              parted,
+              isAnswer,
+            );
             endFormats(transaction);
             this.recordMoves(
               transaction,

@@ -187,6 +187,7 @@ class Writer {
     private readonly selected: Stretch | undefined,
     private readonly isReplaced: boolean,
     private readonly parted: PartedLine | undefined,
+    private readonly isAnswer: boolean,
   ) {}
 
   write(type: SharedParent, node: Node): void {
@@ -433,7 +434,8 @@ class Writer {
     const isRelated = size > 0 || common >= Math.min(was.length, is.length, least);
     // What was said about a list or a box holds whatever the host has written in it.
     const isKept = node.type.spec.tableRole || (this.isReplaced && hasRole(node, 'box', 'code', 'list'));
-    if (!isRelated) return inPlace && isKept ? 0.5 : 0;
+    // An answer rewrites the lines and items in which others may be writing.
+    if (!isRelated) return inPlace && (isKept || this.isAnswer) ? 0.5 : 0;
     return 1 + score + Math.max(size, common);
   }
 }
@@ -460,7 +462,8 @@ export function writeFragment(
   selected?: Stretch,
   isReplaced = false,
   parted?: PartedLine,
+  isAnswer = false,
 ): void {
-  const writer = new Writer(mapping, changed, $caret, selected, isReplaced, parted);
+  const writer = new Writer(mapping, changed, $caret, selected, isReplaced, parted, isAnswer);
   doc.transact(() => writer.write(type, node), pluginKeys.ySync);
 }

@@ -4,7 +4,7 @@ import { TextSelection, type Transaction } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { asPaste } from '../../base/editor/sharedMetas';
+import { asAnswer, asPaste } from '../../base/editor/sharedMetas';
 import { block, p, schema } from '../../base/testing/noteView';
 import {
   type Client,
@@ -433,6 +433,41 @@ test.each<[string, number, number, string]>([
             expect([read(a), read(b)]).toEqual(Array(2).fill(`${above}/${line}`));
           }
         }
+  },
+);
+
+/** Writes one text in place of another, wherever that stands. */
+function exchange(tr: Transaction, old: string, text: string): Transaction {
+  tr.doc.descendants((node, pos) => {
+    const at = node.text?.indexOf(old) ?? -1;
+    if (at >= 0) tr.insertText(text, pos + at, pos + at + old.length);
+  });
+  return tr;
+}
+
+test.each([
+  ['lines', (...lines: Node[]) => lines],
+  ['items', (...lines: Node[]) => [block('ul', ...lines.map(line => block('li', line)))]],
+])(
+  'what another writes in %s that an answer rewrites stays there, also when that is taken back',
+  async (_, blocksOf) => {
+    const read = ({ view: { state } }: Client) => state.doc.textBetween(0, state.doc.content.size, '/');
+    for (const isHeard of [true, false])
+      for await (const [a, b] of inEitherOrder(...blocksOf(p('we has met on monday'), p('it are new')))) {
+        const { tr } = a.view.state;
+        exchange(exchange(tr, 'we has met on monday', 'We met on Monday.'), 'it are new', 'It is new.');
+        a.view.dispatch(asAnswer(asUndoStep(tr)));
+        if (isHeard) synchronize(a, b);
+        b.view.dispatch(exchange(b.view.state.tr, 'met', 'met both'));
+        for (const expected of [
+          'We met both on Monday./It is new.',
+          'we has met both on monday/it are new',
+        ]) {
+          for (let round = 0; round < 2; round++) synchronize(a, b);
+          expect([a, b].map(read)).toEqual([expected, expected]);
+          historyOf(a).undo();
+        }
+      }
   },
 );
 
