@@ -24,13 +24,13 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { besideList, isList, joinListsAt } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { lendCells } from '../../base/tables/LentCells';
-import { textDiff } from '../../base/text/textDiff';
 import { giveSelectionBack, lendSelection } from '../../base/writer/lendSelection';
 import { belowPassage } from '../../base/writer/placeBelow';
 import { answers } from '../answer/answers.carried';
 import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
+import { addedText } from './addedText';
 import { failureTextKey } from './aiConstants';
 import { opened, withCode } from './fitAnswer';
 import { keepMarks } from './keepMarks';
@@ -84,11 +84,7 @@ function selectAnswer(tr: Transaction, from: number, to: number): void {
   tr.setSelection(selection);
 }
 
-/** The same words in other letters are nothing new. */
-function addedText(old: string, text: string): string {
-  const change = textDiff(old.toLowerCase(), text.toLowerCase());
-  return change ? text.slice(change.from, change.from + change.text.length).trim() : '';
-}
+const wordsOf = (nodes: readonly Node[]): string => nodes.map(({ textContent }) => textContent).join(' ');
 
 const isLine = (node: Node) => hasRole(node, 'line');
 
@@ -351,7 +347,7 @@ export class AIBlockManager extends AIGatewayClient {
     giveSelectionBack();
     const { tr } = this.view.state;
     tr.setSelection(selection);
-    const added = addedText(this.asked ?? now, now);
+    const added = addedText(this.asked ?? now, now, wordsOf(nodes));
     if (whole && !slice.openStart && !slice.openEnd) {
       let place = isInner ? whole : partList(tr, whole);
       // Inside a list there is place for another one only.
@@ -385,7 +381,7 @@ export class AIBlockManager extends AIGatewayClient {
 
   private rewrite({ lines, added, ticks }: Edits): void {
     const now = selectedText(this.view.state);
-    const others = addedText(this.asked ?? now, now);
+    const others = addedText(this.asked ?? now, now, wordsOf(lines.flatMap(({ words }) => words.content)));
     giveSelectionBack();
     const { tr, doc } = this.view.state;
     for (const { pos, checked } of ticks) tr.setNodeAttribute(pos, 'checked', checked);
