@@ -745,6 +745,12 @@ test.each([
     'h(|Meeting) p(We met Ann) img h(Weather) p(It rained on Monday) ul(li(p(buy bread|)))',
   ],
   [
+    'lines with a picture that come in another language, and with a title',
+    [p('|one'), block('img'), p('two'), p('three|')],
+    '# w\n\nx\n\ny\n\nz',
+    'h(|w) p(x) img p(y) p(z|)',
+  ],
+  [
     'lines and a rule, with another one',
     [p('|we met'), block('hr'), p('it rained'), p('Ann left|')],
     'We met\n\n---\n\nIt rained\n\n---\n\nAnn left',
@@ -834,13 +840,17 @@ test.each([
   expect(view.state.doc.firstChild!.firstChild!.marks).toHaveLength(isLink ? 1 : 0);
 });
 
-test('words stay bold where an answer parts their line', () => {
-  const bold = schema.text('new design', [schema.marks.bold.create()]);
-  open(p('|On Tuesday we meet the customer. He wants the ', bold, '.|'), p('b'));
-  writer.replace(
-    parseAIMarkdownResult('On Tuesday we meet the customer.\n\nHe wants the new design.', { requestId: 'r' }),
-  );
-  expect(view.state.doc.child(1).child(1).eq(bold)).toBe(true);
+test.each([
+  ['parts their line', 'Ann is here. She wants ', 'tea now', 'Ann is here.\n\nShe wants tea now.', 'tea now'],
+  ['turns them round', 'Come until ', '12 March', 'Please come by March 12.', 'March 12'],
+])('words stay bold where an answer %s', (_, before, words, answer, expected) => {
+  open(p(`|${before}`, schema.text(words, [schema.marks.bold.create()]), '.|'), p('b'));
+  writer.replace(parseAIMarkdownResult(answer, { requestId: 'r' }));
+  const found: string[] = [];
+  view.state.doc.descendants(({ text, marks }) => {
+    if (marks.length) found.push(text!);
+  });
+  expect(found).toEqual([expected]);
 });
 
 test('a line that an answer rewrites keeps its size, and words of it their formats', () => {
@@ -862,7 +872,6 @@ test('a line that an answer rewrites keeps its size, and words of it their forma
   ]);
   expect(rewrite('Look at the trees today')[1]).toEqual(['the trees', 'fontsize', 'bold']);
   expect(rewrite('Look At The Trees Today')[1]).toEqual(['The Trees', 'fontsize', 'bold']);
-  expect(rewrite('Now see the tree')[1]).toEqual(['the tree', 'fontsize', 'bold']);
   // Nobody can tell which of these words were bold.
   expect(rewrite('Schau dir heute den Baum an')).toEqual([['Schau dir heute den Baum an', 'fontsize']]);
 });

@@ -1,7 +1,7 @@
 import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { type Stretch, type TextEdit, textEdits } from '../../base/text/textEdits';
-import { splitsWord, wordsIn } from '../../base/text/words';
+import { type Piece, splitsWord, wordsIn } from '../../base/text/words';
 import { oldLinesOf, plainWords } from './oldLinesOf';
 
 /** The selected words of a line, and which of them have a comment, a link or a format. */
@@ -53,6 +53,22 @@ function wordsAfter(edits: readonly TextEdit[], from: number, to: number): [from
 const partedWord = (text: string, place: number) =>
   wordsIn(text).find(({ at, size }) => at < place && place < at + size);
 
+/** Where a line has these words together once, be they in another order: "12 March" is "March 12", too. */
+function onlyPlaceOf(words: string, line: string): Stretch | undefined {
+  const [wanted, all] = [words, line].map(text =>
+    wordsIn(withoutCapitals(text)).filter(({ worth }) => worth),
+  );
+  const textOf = (pieces: readonly Piece[]) => String(pieces.map(({ text }) => text).sort());
+  const text = textOf(wanted);
+  const isStart = ({ text }: Piece) => wanted.some(word => word.text === text);
+  const starts = [...all.keys()].filter(
+    i => isStart(all[i]) && textOf(all.slice(i, i + wanted.length)) === text,
+  );
+  if (starts.length !== 1) return;
+  const last = all[starts[0] + wanted.length - 1];
+  return { from: all[starts[0]].at, to: last.at + last.size };
+}
+
 /** Where a format goes on: a line that has it whole keeps it so, and words do that no other text has run into. */
 function formatAfter(
   edits: readonly TextEdit[],
@@ -66,6 +82,9 @@ function formatAfter(
     edit => edit.from < to && edit.to > from && (hasWords(edit.from, from) || hasWords(to, edit.to)),
   );
   const [start, end] = isLost ? [0, 0] : wordsAfter(edits, from, to);
+  const words = text.slice(from, to);
+  const moved = onlyPlaceOf(words, text) && onlyPlaceOf(words, now);
+  if (moved && (moved.from < start || moved.to > end)) return [moved.from, moved.to];
   if (start >= end) return [0, 0];
   // A word has its new ending in the same format.
   const first = partedWord(text, from) ? undefined : partedWord(now, start);

@@ -291,7 +291,9 @@ export function withUnread(answer: readonly Node[], selection: Selection): reado
   $from.doc.forEach((node, pos) => {
     if (!unread.includes(node)) return;
     const above = olds.findLastIndex(({ end }) => end <= pos);
-    let place = Math.max(placeOf(above) + 1, placeOf(above + 1));
+    // Where it has other words for both lines beside them, their share of the lines tells.
+    const shared = Math.ceil(((above + 1) / olds.length) * news.length);
+    let place = Math.max(placeOf(above) + 1, placeOf(above + 1)) || (news[shared - 1]?.at ?? -1) + 1;
     while (answer[place - 1]?.type.name === 'h') place--;
     if (place) blocks[place]?.push(node);
   });
