@@ -48,7 +48,7 @@ import {
 import { partAround, partBelow, partList, takeAbove } from './partLists';
 import { releaseBlock } from './releaseSplitBlocks';
 import { rewrittenCells } from './rewrittenCells';
-import { type Edits, placeOfTitle, rewrittenLines, withTasks, withUnread } from './rewrittenLines';
+import { type Edits, onTop, placeOfTitle, rewrittenLines, withTasks, withUnread } from './rewrittenLines';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
 interface BlockRange extends Range {
@@ -329,7 +329,7 @@ export class AIBlockManager extends AIGatewayClient {
     const title = above === undefined ? undefined : { pos: above, node: given[0] };
     const edits = rewrittenLines(answer, all);
     if (edits) {
-      this.rewrite({ ...edits, added: title ? [title, ...edits.added] : edits.added });
+      this.rewrite({ ...edits, added: title ? [...onTop(doc, title), ...edits.added] : edits.added });
       return;
     }
     const nodes = withUnread(keepMarks(withTasks(answer, all), doc, all.from, all.to), all);

@@ -637,6 +637,12 @@ test.each([
     'todolist(li(p(|x)) li(p(y)) li checked=true(p(two|)))',
   ],
   [
+    'tasks in other words and a line, and adds another',
+    [...tasks.slice(0, 1), p(block('todo', { checked: true }), 'two'), p('three|')],
+    '- one\n- x\n\nthree\n\ny',
+    'p(todo|one) p(todo checked=truex) p(three) p(y|)',
+  ],
+  [
     'a list of tasks',
     [block('todolist', block('li', p('|one')), block('li', { checked: true }, p('two|')))],
     '- x\n- y',
@@ -767,6 +773,18 @@ test.each([
     [p('|hi Bob'), p(), p('it rained'), p(), p('Ann left|')],
     'Hi Bob\n\nIt rained\n\nWe slept\n\nAnn left\n\nSee you',
     'p(|Hi Bob) p() p(It rained) p() p(We slept) p() p(Ann left) p() p(See you|)',
+  ],
+  [
+    'a mail, and gives it a subject',
+    [p('|hi Bob'), p(), p('it rained'), p(), p('Ann|')],
+    '**Subject:** Rain\n\nHi Bob\n\nIt rained\n\nAnn',
+    'p(|Subject: Rain) p() p(Hi Bob) p() p(It rained) p() p(Ann|)',
+  ],
+  [
+    'a mail, and says so',
+    [p('|hi Bob'), p(), p('it rained|')],
+    'Here is the mail:\n\nHi Bob\n\nIt rained',
+    'p(|Here is the mail:) p() p(Hi Bob) p() p(It rained|)',
   ],
   [
     'paragraphs between empty lines, and says less',

@@ -143,6 +143,14 @@ function isBelowParted($pos: ResolvedPos): boolean {
   return around.length > 0 && around.every(isEmptyLine);
 }
 
+/** A block that comes on top, with an empty line below it where the paragraphs there have these. */
+export function onTop(doc: Node, top: Added): Added[] {
+  const $pos = doc.resolve(top.pos);
+  const { p } = doc.type.schema.nodes;
+  const isParted = top.node.type === p && isEmptyLine($pos.parent.maybeChild($pos.index() + 1));
+  return isParted ? [top, { pos: top.pos, node: p.create() }] : [top];
+}
+
 const becomesHeading = (old: OldLine | undefined, { line }: NewLine) =>
   line.type.name === 'h' && old?.line.type !== line.type;
 
@@ -235,9 +243,11 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
       const node = isAlike ? lineLike(old, marked[i], olds[sources[i]!]) : around ? undefined : marked[i];
       return node && beside(old, node, isAlike, side);
     };
-    const place = placeAt(i - 1, 1) ?? placeAt(i + 1, -1);
+    const below = placeAt(i - 1, 1);
+    const place = below ?? placeAt(i + 1, -1);
     // The note may have that rule already.
     if (place && line.type.name === 'hr' && doc.nodeAt(place.pos)?.type === line.type) return [];
+    if (place && !below) return onTop(doc, place);
     return place && isLine(line) && isBelowParted(doc.resolve(place.pos))
       ? [{ pos: place.pos, node: p.create() }, place]
       : [place];
