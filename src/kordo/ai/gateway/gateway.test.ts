@@ -745,6 +745,12 @@ test.each([
     'p(|x) todolist(li checked=true(p(two)) li(p(one))) p(y) todolist(li(p(three|)))',
   ],
   [
+    'a line and tasks, which come in one list with others',
+    [p('|one'), block('todolist', block('li', { checked: true }, p('two')), item(p('three|')))],
+    '# w\n- x\n- y\n- one\n- two\n- z\n- three',
+    'h(|w) ul(li(p(x)) li(p(y)) li(p(one))) todolist(li checked=true(p(two)) li(p(z)) li(p(three|)))',
+  ],
+  [
     'lines with a picture that come as parts with headings',
     [p('|We met Ann'), block('img'), p('It rained on Monday'), p('buy bread|')],
     '# Meeting\n\nWe met Ann\n\n# Weather\n\nIt rained on Monday\n\n- buy bread',

@@ -264,28 +264,33 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
 
 /** In whatever groups an answer puts the tasks, which it may have read as bullets, they stay such and keep their ticks. */
 export function withTasks(answer: readonly Node[], selection: Selection): readonly Node[] {
-  const olds = selectedLines(selection).filter(isItem);
+  const olds = selectedLines(selection);
   if (!olds.some(isTask)) return answer;
-  const news = linesOf(answer).filter(({ around }) => around.endsWith(' ul li'));
+  const news = linesOf(answer);
   const sources = oldLinesOf(texts(olds), texts(news));
-  const taskOf = ({ firstChild }: Node) => {
-    const old = olds[sources[news.findIndex(({ line }) => line === firstChild)] ?? -1];
-    return old && isTask(old) ? old : undefined;
-  };
-  const take = (node: Node): Node => {
-    if (!hasRole(node, 'list')) return node;
-    const items = node.children.filter(child => hasRole(child, 'item'));
-    const areTasks = kindOf(node) === 'ul' && 2 * items.filter(taskOf).length >= items.length;
+  const oldOf = ({ firstChild }: Node) =>
+    olds[sources[news.findIndex(({ line }) => line === firstChild)] ?? -1];
+  const take = (node: Node): Node[] => {
+    if (!hasRole(node, 'list')) return [node];
     const { todolist } = node.type.schema.nodes;
-    const blocks = node.children.map(child => {
-      if (!areTasks || !items.includes(child)) return take(child);
-      const old = taskOf(child);
-      const checked = !!child.attrs.checked || (!!old && isDone(old));
-      return child.type.create({ ...child.attrs, checked }, child.content);
-    });
-    return areTasks ? todolist.create(node.attrs, blocks) : node.copy(Fragment.from(blocks));
+    const typeOf = (old: OldLine) => (kindOf(node) === 'ul' && isTask(old) ? todolist : node.type);
+    // New ones are like those beside them.
+    const first = node.children.map(oldOf).find(old => old);
+    let type = first ? typeOf(first) : node.type;
+    const lists: Node[] = [];
+    for (const child of node.children) {
+      const old = oldOf(child);
+      if (old) type = typeOf(old);
+      const checked = type === todolist ? !!child.attrs.checked || (!!old && isDone(old)) : null;
+      const blocks = hasRole(child, 'item')
+        ? [child.type.create({ ...child.attrs, checked }, child.content)]
+        : take(child);
+      const last = lists.at(-1)?.type === type ? lists.pop()!.content : Fragment.empty;
+      lists.push(type.create(node.attrs, last.append(Fragment.from(blocks))));
+    }
+    return lists;
   };
-  return answer.map(take);
+  return answer.flatMap(take);
 }
 
 /** Pictures, files and the like stay between the lines that an answer has made anew, above the headings of these. */
