@@ -129,6 +129,20 @@ test('each control of the toolbar does what it says to the selected text', async
   expect(body(await editor.content())).toBe('<div>Hello</div>');
 });
 
+test('in high contrast a menu has an edge, and the colours in it are seen', async () => {
+  const editor = await EditorPage.open(browser, 'win', { forcedColors: 'active' });
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup('<vq-note><div>one</div></vq-note>');
+  await page.locator('#topmenu-container [data-submenu=color]').click();
+  const menu = page.getByRole('menu');
+  expect(await menu.evaluate(element => getComputedStyle(element).outlineStyle)).toBe('solid');
+  const colours = menu
+    .getByRole('menuitemradio')
+    .evaluateAll(all => all.map(choice => getComputedStyle(choice).backgroundColor));
+  expect(new Set(await colours).size).toBeGreaterThan(5);
+});
+
 test('a copied format is given to what one selects right after the press, also in the line above', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   const { page } = editor;
