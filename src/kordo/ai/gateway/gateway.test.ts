@@ -769,6 +769,12 @@ test.each([
     'p(|We met) hr p(It rained) hr p(Ann left|)',
   ],
   [
+    'paragraphs that begin with blanks, and says more',
+    [p('|home'), p('\u3000we met'), p('\u3000\u3000Ann left|')],
+    'Home\n\nWe met\n\nIt rained\n\n\u3000Ann left',
+    'p(|Home) p(\u3000We met) p(\u3000It rained) p(\u3000Ann left|)',
+  ],
+  [
     'scenes with stars between them',
     [block('h', '|One'), p('She slep'), p(), p('* * *'), p('He left|')],
     'One\n\nShe slept\n\n* * *\n\nHe left',

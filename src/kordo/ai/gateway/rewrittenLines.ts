@@ -96,8 +96,17 @@ const isTask = ({ line, $line }: OldLine) =>
 const isDone = ({ line, $line }: OldLine): boolean =>
   !!(hasBox(line) ? line.firstChild : $line.parent)?.attrs.checked;
 
+/** Chinese paragraphs begin with blanks, which many answers leave out. */
+function withFirstBlanks({ start, line, $line }: OldLine, now: Node): Node {
+  const [blanks] = /^\s+(?=\S)/.exec(line.firstChild!.text ?? '') ?? [];
+  if (!blanks || start > $line.pos + 1 || /^\s/.test(now.textContent)) return now;
+  return now.copy(Fragment.from(line.type.schema.text(blanks)).append(now.content));
+}
+
 /** Another line of its kind; none in a table, where its place would be a row. A task that was elsewhere takes its tick along. */
-function lineLike({ line, $line }: OldLine, { content }: Node, source?: OldLine): Node | undefined {
+function lineLike(old: OldLine, now: Node, source?: OldLine): Node | undefined {
+  const { line, $line } = old;
+  const { content } = withFirstBlanks(old, now);
   const { p, todo } = $line.doc.type.schema.nodes;
   const checked = !!source && isDone(source);
   const words = hasBox(line) ? content.addToStart(todo.create({ checked })) : content;
@@ -218,7 +227,10 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
       ? p.create(null, line.content)
       : withoutLastBreak(line),
   );
-  const marked = keepMarks(lines, doc, selection.from, selection.to);
+  const marked = keepMarks(lines, doc, selection.from, selection.to).map((line, i) => {
+    const old = oldOf.get(i);
+    return old && line.type === p ? withFirstBlanks(old, line) : line;
+  });
   const edits = olds.flatMap((old, i): (Line | undefined)[] => {
     const { start, end, line, $line } = old;
     const now = newOf.get(i);
