@@ -637,6 +637,12 @@ test.each([
     'todolist(li(p(|x)) li(p(y)) li checked=true(p(two|)))',
   ],
   [
+    'tasks and a line right below them',
+    [...tasks.slice(0, 1), p(block('todo', { checked: true }), 'two'), p('three|')],
+    '- x\n- y\nz',
+    'p(todo|x) p(todo checked=truey) p(z|)',
+  ],
+  [
     'tasks in other words and a line, and adds another',
     [...tasks.slice(0, 1), p(block('todo', { checked: true }), 'two'), p('three|')],
     '- one\n- x\n\nthree\n\ny',

@@ -17,9 +17,22 @@ function likeness(old: readonly Piece[], now: readonly Piece[]): number {
   return worthOf(shared) / Math.max(worthOf(old), worthOf(now), 1);
 }
 
+/** Between lines that are known, as many others are the old ones there in other words. */
+function pairBetween(found: (number | undefined)[], size: number): void {
+  const known = new Set(found);
+  let [start, first] = [0, 0];
+  for (const [end, next] of [...found, size].entries()) {
+    if (next === undefined) continue;
+    const olds = Array.from({ length: end - start }, (_, i) => first + i);
+    if (next - first === olds.length && !olds.some(old => known.has(old)))
+      for (const [i, old] of olds.entries()) found[start + i] = old;
+    [start, first] = [end + 1, next + 1];
+  }
+}
+
 /**
  * For each line of an answer the old one that it repeats, wherever that stands, or rewrites: in its turn where there are as
- * many, and else the one with which it shares half of the words.
+ * many, and else the one with which it shares half of the words, or that stands between the same lines.
  */
 export function oldLinesOf(olds: readonly string[], news: readonly string[]): (number | undefined)[] {
   const places = new Map<string, number[]>();
@@ -40,5 +53,6 @@ export function oldLinesOf(olds: readonly string[], news: readonly string[]): (n
       ? others.map((now, i) => [rest[i], now] as const)
       : bestInOrder(rest, others, alike);
   for (const [old, now] of pairs) found[now] = old;
+  pairBetween(found, olds.length);
   return found;
 }

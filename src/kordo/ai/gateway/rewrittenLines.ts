@@ -40,6 +40,8 @@ interface NewLine {
   line: Node;
   around: string;
   isDone: boolean;
+  /** It stands in an item, below the line of that. */
+  isBelow: boolean;
 }
 
 const isLine = (node: Node) => hasRole(node, 'line');
@@ -73,7 +75,8 @@ const partOf = (node: Node, index: number): string =>
 function linesOf(answer: readonly Node[], around = '', isDone = false): NewLine[] {
   return answer.flatMap((node, i) => {
     if (node.isTextblock && !node.childCount) return [];
-    if (node.isTextblock || node.isLeaf) return { line: node, around, isDone };
+    if (node.isTextblock || node.isLeaf)
+      return { line: node, around, isDone, isBelow: i > 0 && around.endsWith(' li') };
     return linesOf(node.children, around + partOf(node, i), isDone || !!node.attrs.checked);
   });
 }
@@ -181,12 +184,14 @@ function pairLines(
     const path = isFlat ? aroundOf(old).replace(/( [uo]l)+(?= [uo]l li)/, '') : aroundOf(old);
     // A line of a quote may come as a plain one, and inner items as others.
     const isSame = isPlain || [path, path.replace(' blockquote', '')].includes(now.around);
+    // Without an empty line between, what stands below a list comes in its last item.
+    const isBelowList = now.isBelow && !path;
     const canChange = () =>
       isWhole(old) &&
       !hasBox(line) &&
       $line.parent.canReplaceWith($line.index(), $line.index() + 1, now.line.type);
     const isAlike = line.type.spec.role === now.line.type.spec.role;
-    return isSame && isAlike && (!becomesHeading(old, now) || canChange());
+    return (isSame || isBelowList) && isAlike && (!becomesHeading(old, now) || canChange());
   };
   const most = Math.max(olds.length, news.length);
   const inTurn = olds.slice(0, news.length).map((_, i): Pair => [i, i]);
