@@ -18,6 +18,7 @@ test.each([
   // What people have in their notes comes back as it was.
   ['2*3*4 = a*b*c, __init__.py, C:\\_a\\*.txt', '<p>2*3*4 = a*b*c, __init__.py, C:\\_a\\*.txt</p>'],
   ['2026. 3. 14. a\nb\n1. 5. 2026', '<p>2026. 3. 14. a<br>b</p><p>1. 5. 2026</p>'],
+  ['一\n\n        二\n\n    He left.', '<p>一</p><p>二</p><p>He left.</p>'],
   ['<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
   [
     '[a](a.com/%E4%BD%A0) ![](b.png)',

@@ -33,10 +33,12 @@ function lineBreak(state: StateInline, silent: boolean): boolean {
   return true;
 }
 
-/** "2026. 3. 14." is a date, and no lists in each other. */
-function date(state: StateBlock, line: number, endLine: number, silent: boolean): boolean {
+/** "2026. 3. 14." is a date, and no lists in each other; and a sentence is no code, however far it is set in. */
+function plainLine(state: StateBlock, line: number, endLine: number, silent: boolean): boolean {
   const text = state.src.slice(state.bMarks[line] + state.tShift[line], state.eMarks[line]);
-  if (silent || !/^\d+\.[ \t]+\d+\.(?:[ \t]|$)/.test(text)) return false;
+  const isIndented = state.sCount[line] - state.blkIndent >= 4;
+  const plain = isIndented ? /\p{Lo}|[.!?]["”’]?\s*$/u : /^\d+\.[ \t]+\d+\.(?:[ \t]|$)/;
+  if (silent || !plain.test(text)) return false;
   const paragraph = state.md.block.ruler.getRules('').at(-1)!;
   return paragraph(state, line, endLine, silent);
 }
@@ -50,7 +52,7 @@ let parser: Parser | undefined;
 export function answerParser(): Parser {
   if (parser) return parser;
   parser = new MarkdownIt({ html: false, linkify: false, typographer: false, breaks: true });
-  parser.block.ruler.before('list', 'date', date);
+  parser.block.ruler.before('code', 'plain_line', plainLine);
   const { ruler } = parser.inline;
   ruler.after('text', 'path', path);
   ruler.after('text', 'code', code);
