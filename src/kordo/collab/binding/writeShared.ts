@@ -428,9 +428,11 @@ class Writer {
     const kept = node.content.content.filter(inner => mapping.elementOf(inner)?.parent === child);
     const score = node.inlineContent ? 0 : childMatchScore(child, node, mapping);
     const size = kept.reduce((sum, inner) => sum + inner.nodeSize, 0);
+    // An answer, too, may have lines more or less than the old text.
+    const isRewritten = this.isReplaced || (this.isAnswer && !inPlace);
     const common =
-      start + end + (this.isReplaced ? (commonRun(this.wordsOf(known), this.wordsOf(node))?.size ?? 0) : 0);
-    const least = isJoined && start ? 1 : this.isReplaced ? leastLikeness / 2 : leastLikeness;
+      start + end + (isRewritten ? (commonRun(this.wordsOf(known), this.wordsOf(node))?.size ?? 0) : 0);
+    const least = isJoined && start ? 1 : isRewritten ? leastLikeness / 2 : leastLikeness;
     const isRelated = size > 0 || common >= Math.min(was.length, is.length, least);
     // What was said about a list or a box holds whatever the host has written in it.
     const isKept = node.type.spec.tableRole || (this.isReplaced && hasRole(node, 'box', 'code', 'list'));

@@ -446,21 +446,23 @@ function exchange(tr: Transaction, old: string, text: string): Transaction {
 }
 
 test.each([
-  ['lines', (...lines: Node[]) => lines],
-  ['items', (...lines: Node[]) => [block('ul', ...lines.map(line => block('li', line)))]],
+  ['lines', (...lines: Node[]) => lines, ''],
+  ['items', (...lines: Node[]) => [block('ul', ...lines.map(line => block('li', line)))], ''],
+  ['lines below one that it adds', (...lines: Node[]) => lines, 'Dear all,/'],
 ])(
   'what another writes in %s that an answer rewrites stays there, also when that is taken back',
-  async (_, blocksOf) => {
+  async (_, blocksOf, added) => {
     const read = ({ view: { state } }: Client) => state.doc.textBetween(0, state.doc.content.size, '/');
     for (const isHeard of [true, false])
       for await (const [a, b] of inEitherOrder(...blocksOf(p('we has met on monday'), p('it are new')))) {
         const { tr } = a.view.state;
         exchange(exchange(tr, 'we has met on monday', 'We met on Monday.'), 'it are new', 'It is new.');
+        if (added) tr.insert(0, p(added.slice(0, -1)));
         a.view.dispatch(asAnswer(asUndoStep(tr)));
         if (isHeard) synchronize(a, b);
         b.view.dispatch(exchange(b.view.state.tr, 'met', 'met both'));
         for (const expected of [
-          'We met both on Monday./It is new.',
+          `${added}We met both on Monday./It is new.`,
           'we has met both on monday/it are new',
         ]) {
           for (let round = 0; round < 2; round++) synchronize(a, b);
