@@ -264,6 +264,24 @@ test('the marks of a search stay on their words when the note is enlarged or a p
   }
 });
 
+test('by keyboard one searches, replaces and writes on; Tab leads to the panel’s buttons', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  await host.show(lines('tea', 'end'));
+  await host.typeAfter('end', '');
+  await host.exec('search');
+  for (const text of ['tea', 'milk']) {
+    await page.keyboard.type(text);
+    await page.keyboard.press('Tab');
+  }
+  const button = page.getByRole('button', { name: 'Replace', exact: true });
+  for (let i = 0; i < 5 && !(await button.and(page.locator(':focus')).count()); i++)
+    await page.keyboard.press('Tab');
+  for (const key of ['Enter', 'Escape']) await page.keyboard.press(key);
+  await page.keyboard.type('!');
+  expect(await host.saved()).toBe(lines('milk', 'end!'));
+});
+
 test('a host’s command is for the field that one writes in, and leaves the note as it is', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

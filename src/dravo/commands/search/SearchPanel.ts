@@ -15,8 +15,15 @@ const text = (key: string) => loc.t(key);
 const row = (name: string, content: Node[]) =>
   createElement('div', { class: `vq-search-row ${name}` }, ...content);
 
+/** Tab leads from the fields here, and not into the note. */
+const afterFields = '10003';
+
 function button(className: string, key: string): HTMLButtonElement {
-  const element = createElement('button', { class: className, type: 'button' }, text(key));
+  const element = createElement(
+    'button',
+    { class: className, type: 'button', tabindex: afterFields },
+    text(key),
+  );
   element.disabled = true;
   return element;
 }
@@ -50,12 +57,17 @@ export class SearchPanel {
   readonly close = createElement('button', {
     class: 'vq-search-close-btn',
     type: 'button',
+    tabindex: '10004',
     'aria-label': text('Close'),
   });
   readonly find = field('vq-find-input', '10001', 'Find text in note');
   readonly status = row('vq-status-row', []);
   readonly replacement = field('vq-replace-input', '10002', 'Replace with');
-  readonly matchCase = createElement('input', { class: 'vq-find-case-checkbox', type: 'checkbox' });
+  readonly matchCase = createElement('input', {
+    class: 'vq-find-case-checkbox',
+    type: 'checkbox',
+    tabindex: afterFields,
+  });
   readonly replaceAll = button('vq-replace-all-btn', 'Replace All');
   readonly replace = button('vq-replace-btn primary', 'Replace');
   readonly previous = button('vq-find-prev-btn', 'Previous');
