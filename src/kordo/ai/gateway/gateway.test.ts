@@ -781,6 +781,12 @@ test.each([
     'p(|Home) p(\u3000We met) p(\u3000It rained) p(\u3000Ann left|)',
   ],
   [
+    'lines with a picture, and parts the one below that',
+    [p('|we met'), block('img'), p('Ann left. The rest of us went home to eat|')],
+    'We met\n\nAnn left.\n\nThe rest of us went home to eat',
+    'p(|We met) img p(Ann left.) p(The rest of us went home to eat|)',
+  ],
+  [
     'scenes with stars between them',
     [block('h', '|One'), p('She slep'), p(), p('* * *'), p('He left|')],
     'One\n\nShe slept\n\n* * *\n\nHe left',

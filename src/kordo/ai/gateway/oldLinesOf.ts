@@ -6,15 +6,24 @@ export const plainWords = (text: string): string => text.toLowerCase().replace(/
 
 const worthOf = (words: readonly Piece[]) => words.reduce((sum, { worth }) => sum + worth, 0);
 
-/** How much of its words a line shares with another one. */
-function likeness(old: readonly Piece[], now: readonly Piece[]): number {
+/** How much the words tell that a line shares with another one. */
+function worthOfShared(old: readonly Piece[], now: readonly Piece[]): number {
   const left = old.map(({ text }) => text);
   const shared = now.filter(({ text }) => {
     const at = left.indexOf(text);
     if (at >= 0) left.splice(at, 1);
     return at >= 0;
   });
-  return worthOf(shared) / Math.max(worthOf(old), worthOf(now), 1);
+  return worthOf(shared);
+}
+
+const likeness = (old: readonly Piece[], now: readonly Piece[]) =>
+  worthOfShared(old, now) / Math.max(worthOf(old), worthOf(now), 1);
+
+/** Whether more than half of a line's words are in another one. */
+export function isPartOf(text: string, whole: string): boolean {
+  const [part, all] = [text, whole].map(line => wordsIn(line.toLowerCase()));
+  return 2 * worthOfShared(all, part) > worthOf(part);
 }
 
 /** Between lines that are known, as many others are the old ones there in other words. */

@@ -6,7 +6,7 @@ import { findSmartTable } from '../../base/tables/tableFinders';
 import { countLines, keepMarks } from './keepMarks';
 import { unreadIn } from './keepUnread';
 import type { Range } from './meantText';
-import { oldLinesOf } from './oldLinesOf';
+import { isPartOf, oldLinesOf } from './oldLinesOf';
 
 /** The words that take the place of others in a line. */
 export interface Line extends Range {
@@ -251,8 +251,17 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
     const isParted = above > selection.from && isEmptyLine($line.nodeBefore) && (!next || isEmptyLine(next));
     return isParted ? [{ ...gone, start: above, end: above }, gone] : [gone];
   });
+  const isOf = (i: number, next: number, step: 1 | -1): boolean => {
+    const old = oldOf.get(next);
+    if (!old) return next in news && isOf(i, next + step, step);
+    return isPartOf(news[i].line.textContent, old.line.textContent);
+  };
+  let isOfNext = false;
   const added = news.flatMap(({ line, around }, i): (Added | undefined)[] => {
-    if (oldOf.has(i)) return [];
+    if (oldOf.has(i)) {
+      isOfNext = false;
+      return [];
+    }
     const placeAt = (next: number, side: 1 | -1): Added | undefined => {
       const old = oldOf.get(next);
       if (!old) return next in news ? placeAt(next - side, side) : undefined;
@@ -260,8 +269,11 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
       const node = isAlike ? lineLike(old, marked[i], olds[sources[i]!]) : around ? undefined : marked[i];
       return node && beside(old, node, isAlike, side);
     };
-    const below = placeAt(i - 1, 1);
-    const place = below ?? placeAt(i + 1, -1);
+    // What was a part of the next line isn't parted from that by a picture or an empty line.
+    isOfNext ||= isOf(i, i + 1, 1) && !isOf(i, i - 1, -1);
+    const above = isOfNext ? placeAt(i + 1, -1) : undefined;
+    const below = above ? undefined : placeAt(i - 1, 1);
+    const place = above ?? below ?? placeAt(i + 1, -1);
     // The note may have that rule already.
     if (place && line.type.name === 'hr' && doc.nodeAt(place.pos)?.type === line.type) return [];
     if (place && !below) return onTop(doc, place);
