@@ -769,6 +769,12 @@ test.each([
     'h(|w) p(x) img p(y) p(z|)',
   ],
   [
+    'a title with a picture below it, and says more',
+    [block('h', '|one'), block('img'), p('two'), p('three|')],
+    '# w\n\nx\n\ny\n\nz',
+    'h(|w) img p(x) p(y) p(z|)',
+  ],
+  [
     'lines and a rule, with another one',
     [p('|we met'), block('hr'), p('it rained'), p('Ann left|')],
     'We met\n\n---\n\nIt rained\n\n---\n\nAnn left',

@@ -335,11 +335,16 @@ export function withUnread(answer: readonly Node[], selection: Selection): reado
   $from.doc.forEach((node, pos) => {
     if (!unread.includes(node)) return;
     const above = olds.findLastIndex(({ end }) => end <= pos);
-    // Where it has other words for both lines beside them, their share of the lines tells.
-    const shared = Math.ceil(((above + 1) / olds.length) * news.length);
-    let place = Math.max(placeOf(above) + 1, placeOf(above + 1)) || (news[shared - 1]?.at ?? -1) + 1;
-    while (answer[place - 1]?.type.name === 'h') place--;
-    if (place) blocks[place]?.push(node);
+    const isTitle = ({ line }: { line: Node }) => line.type.name === 'h';
+    const isBelowTitle = above >= 0 && isTitle(olds[above]);
+    // Where it has other words for both lines beside them, their share of the titles or of the other lines tells.
+    const like = olds.filter(old => isTitle(old) === isBelowTitle);
+    const others = news.filter(now => isTitle(now) === isBelowTitle);
+    const share = ((like.indexOf(olds[above]) + 1) / like.length) * others.length;
+    const guess = others[Math.max(Math.floor(share), 1) - 1];
+    let place = above < 0 ? 0 : Math.max(placeOf(above) + 1, placeOf(above + 1)) || (guess?.at ?? -1) + 1;
+    while (!isBelowTitle && answer[place - 1]?.type.name === 'h') place--;
+    if (place || above < 0) blocks[place]?.push(node);
   });
   return answer.flatMap((node, i) => [...blocks[i], node]);
 }
