@@ -389,7 +389,8 @@ export class AIBlockManager extends AIGatewayClient {
     for (const { start, end, words, heading, isGone } of [...lines].reverse()) {
       const unread = unreadIn(doc, { from: start, to: end }, answer);
       tr.replaceWith(start, end, words);
-      if (heading) tr.setNodeMarkup(start - 1, heading.type, heading.attrs);
+      const { textAlign } = doc.resolve(start).parent.attrs;
+      if (heading) tr.setNodeMarkup(start - 1, heading.type, { ...heading.attrs, textAlign });
       keepUnread(tr, start + words.size, unread);
       if (isGone) removeEmptiedLine(tr, start);
     }

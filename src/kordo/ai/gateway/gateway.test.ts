@@ -757,6 +757,12 @@ test.each([
     'h(|w) ul(li(p(x)) li(p(y)) li(p(one))) todolist(li checked=true(p(two)) li(p(z)) li(p(three|)))',
   ],
   [
+    'a centred title',
+    [p({ textAlign: 'center' }, '|one'), p('two|')],
+    '# x\n\ny',
+    'h textAlign=center(|x) p(y|)',
+  ],
+  [
     'lines with a picture that come as parts with headings',
     [p('|We met Ann'), block('img'), p('It rained on Monday'), p('buy bread|')],
     '# Meeting\n\nWe met Ann\n\n# Weather\n\nIt rained on Monday\n\n- buy bread',
@@ -835,7 +841,7 @@ test.each([
 ] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
   open(...blocks);
   writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));
-  expect(shape(view, 'checked', 'indent')).toBe(expected);
+  expect(shape(view, 'checked', 'indent', 'textAlign')).toBe(expected);
   typeOn();
   expect(undoDepth(view.state)).toBe(2);
 });
