@@ -111,6 +111,15 @@ test.each(ends)('a remark that is being written is saved and told before %s', as
   expect(await editor.page.locator('#mindmap__remarkEditor-container').count()).toBe(0);
 });
 
+test('who presses Tab in a remark writes on there, and nothing behind it hears of Enter', async () => {
+  const editor = await open('mindmap');
+  await writeRemark(editor, 'er');
+  await editor.press('Tab', 'Tab', '"!"', 'Enter', '"more"', 'Escape');
+  const { children } = await editor.saved();
+  expect(children![1].remark?.htmlContent?.replace(/<[^>]*>/g, '|')).toMatch(/older!\|+more/);
+  expect(await editor.shape()).toBe('Root(a b)');
+});
+
 test('who writes a remark goes on in it after a snapshot, or a moment without the right to write', async () => {
   const editor = await open('mindmap');
   await writeRemark(editor, 'er');

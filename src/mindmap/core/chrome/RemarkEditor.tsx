@@ -82,7 +82,12 @@ export class RemarkEditorContainer {
     const bar = element('div', { id: `${wrapperIdName}-bar` });
     this.element = element(
       'div',
-      { id: 'mindmap__remarkEditor-container', role: 'dialog', 'aria-modal': 'true' },
+      {
+        id: 'mindmap__remarkEditor-container',
+        role: 'dialog',
+        'aria-modal': 'true',
+        'aria-label': i18n.getString('Node.remarkPlaceholder'),
+      },
       element(
         'section',
         { id: `${wrapperIdName}-wrapper` },
@@ -98,6 +103,9 @@ export class RemarkEditorContainer {
     this.element.addEventListener('keydown', event => {
       // As in a node's text: no single key throws away what has been written.
       if (event.key === 'Escape' && !isInputMethodKey(event)) this.closeRemarkEditor(true);
+      // The text is the last here: the next letters would be lost, and Enter press a button behind the card.
+      if (event.key === 'Tab' && !event.shiftKey && !(event.target as Element).closest('button'))
+        event.preventDefault();
     });
     document.body.append(this.element);
     layout.dispatch('nodeRemarkEditing', { nodeId: node.data.id, status: true });
