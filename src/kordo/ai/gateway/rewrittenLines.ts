@@ -75,8 +75,8 @@ const partOf = (node: Node, index: number): string =>
 function linesOf(answer: readonly Node[], around = '', isDone = false): NewLine[] {
   return answer.flatMap((node, i) => {
     if (node.isTextblock && !node.childCount) return [];
-    if (node.isTextblock || node.isLeaf)
-      return { line: node, around, isDone, isBelow: i > 0 && around.endsWith(' li') };
+    const isBelow = i > 0 && around.endsWith(' li');
+    if (node.isTextblock || node.isLeaf) return { line: node, around, isDone: isDone && !isBelow, isBelow };
     return linesOf(node.children, around + partOf(node, i), isDone || !!node.attrs.checked);
   });
 }

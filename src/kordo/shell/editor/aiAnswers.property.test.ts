@@ -78,6 +78,13 @@ function canBeMarkdown(node: Node): boolean {
   return !names.includes('smarttable') && !(names.includes('table') && names.includes('li'));
 }
 
+/** Text right below a list, without an empty line, is in some answers, too. A table or quote would take it in. */
+const joinTight = (parts: readonly string[]) =>
+  parts.reduce((above, part) => {
+    const isLoose = [above.split('\n').at(-1)!, part].some(line => /^[>|]/.test(line));
+    return `${above}${isLoose ? '\n\n' : '\n'}${part}`;
+  });
+
 const news = 'mountain ocean';
 /** What models say more than they were asked. */
 const additions: Record<string, (parts: string[], at: number) => string[]> = {
@@ -95,13 +102,15 @@ test('an answer that repeats what is selected leaves it as it is, whatever it ad
       fc.nat(99),
       fc.nat(99),
       fc.boolean(),
+      fc.boolean(),
       fc.constantFrom(...Object.keys(additions)),
-      (blocks, a, b, hasBoxes, added) => {
+      (blocks, a, b, hasBoxes, isTight, added) => {
         const [first, last] = [a % blocks.length, b % blocks.length].sort((a, b) => a - b);
         const selected = blocks.slice(first, last + 1);
         fc.pre(selected.every(canBeMarkdown) && !!selected[0].textContent && !!selected.at(-1)!.textContent);
         const parts = selected.map(node => toMarkdown(node, hasBoxes)).filter(Boolean);
-        const answer = additions[added](parts, 1 + (a % parts.length)).join('\n\n');
+        const said = additions[added](parts, 1 + (a % parts.length));
+        const answer = isTight ? joinTight(said) : said.join('\n\n');
         // Of few lines nobody can tell what was added.
         fc.pre(added === 'nothing' || answer.match(/[a-z].*$/gm)!.length > 3);
 
