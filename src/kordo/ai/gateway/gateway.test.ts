@@ -637,6 +637,12 @@ test.each([
     'todolist(li(p(|x)) li(p(y)) li checked=true(p(two|)))',
   ],
   [
+    'a title and tasks, which come as plain lines below that',
+    [block('h', '|a'), ...tasks.slice(1)],
+    '# x\n\ny',
+    'h(|x) p(todo checked=truey|)',
+  ],
+  [
     'tasks and a line right below them',
     [...tasks.slice(0, 1), p(block('todo', { checked: true }), 'two'), p('three|')],
     '- x\n- y\nz',
@@ -763,6 +769,15 @@ test.each([
     'h textAlign=center(|x) p(y|)',
   ],
   [
+    'a line and tasks, with a title more and a task less',
+    [
+      p('|go on'),
+      block('todolist', item(p('buy ham')), block('li', { checked: true }, p('call Ann')), item(p('do it|'))),
+    ],
+    '# x\n\nGo on now\n\n- Buy some ham\n- Call Ann now',
+    'h(|x) p(Go on now) todolist(li(p(Buy some ham)) li checked=true(p(Call Ann now|)))',
+  ],
+  [
     'lines with a picture that come as parts with headings',
     [p('|We met Ann'), block('img'), p('It rained on Monday'), p('buy bread|')],
     '# Meeting\n\nWe met Ann\n\n# Weather\n\nIt rained on Monday\n\n- buy bread',
@@ -797,6 +812,18 @@ test.each([
     [p('|we met'), block('img'), p('Ann left. The rest of us went home to eat|')],
     'We met\n\nAnn left.\n\nThe rest of us went home to eat',
     'p(|We met) img p(Ann left.) p(The rest of us went home to eat|)',
+  ],
+  [
+    'headings with numbers, and lines below them',
+    [block('h', '|1. Bees'), p('they flie'), block('h', '2) Ants'), p('they walk'), p('a lot|')],
+    '1. Bees\nthey fly\n2. Ants\n\nthey walk\n\na lot',
+    'h(|1. Bees) p(they fly) h(2. Ants) p(they walk) p(a lot|)',
+  ],
+  [
+    'lines with dashes',
+    [p('|- Hi!'), p('He lef.'), p('- Bye|')],
+    '- Hi!\n\nHe left.\n\n- Bye',
+    'p(|- Hi!) p(He left.) p(- Bye|)',
   ],
   [
     'scenes with stars between them',

@@ -57,10 +57,11 @@ export function oldLinesOf(olds: readonly string[], news: readonly string[]): (n
     const part = likeness(oldWords[old], newWords[now]);
     return part < 0.5 ? 0 : part;
   };
-  const pairs =
-    olds.length === news.length
-      ? others.map((now, i) => [rest[i], now] as const)
-      : bestInOrder(rest, others, alike);
+  const best = bestInOrder(rest, others, alike);
+  // With a title more and another line less there are as many, too.
+  const moved = best.filter(([old, now]) => rest.indexOf(old) !== others.indexOf(now));
+  const isInTurn = olds.length === news.length && 2 * moved.length <= best.length;
+  const pairs = isInTurn ? others.map((now, i) => [rest[i], now] as const) : best;
   for (const [old, now] of pairs) found[now] = old;
   pairBetween(found, olds.length);
   return found;
