@@ -32,7 +32,7 @@ import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { addedText } from './addedText';
 import { failureTextKey } from './aiConstants';
-import { opened, withCode } from './fitAnswer';
+import { opened, withCode, withMarkers } from './fitAnswer';
 import { keepMarks } from './keepMarks';
 import { keepUnread, unreadIn } from './keepUnread';
 import {
@@ -327,7 +327,8 @@ export class AIBlockManager extends AIGatewayClient {
     const above = placeOfTitle(given, all);
     const answer = withCode(above === undefined ? given : given.slice(1), all);
     const title = above === undefined ? undefined : { pos: above, node: given[0] };
-    const edits = rewrittenLines(answer, all);
+    const marked = withMarkers(answer, all);
+    const edits = (marked && rewrittenLines(marked, all)) ?? rewrittenLines(answer, all);
     if (edits) {
       this.rewrite({ ...edits, added: title ? [...onTop(doc, title), ...edits.added] : edits.added });
       return;

@@ -38,6 +38,32 @@ export function withCode(answer: readonly Node[], { $from, from, to }: Selection
   return nodes;
 }
 
+/** "1. Bees" and "- Hi!" may be lines of the note's own, which come back as items with all that stands below them. */
+export function withMarkers(
+  answer: readonly Node[],
+  { $from, from, to }: Selection,
+): readonly Node[] | undefined {
+  const markers = new Map<string, string>();
+  $from.doc.nodesBetween(from, to, node => {
+    if (isList(node)) markers.set(node.type.name, '');
+    const [marker, number] = (isLine(node) && /^(?:(\d+)[.)]|[-*+])\s+/.exec(node.textContent)) || [];
+    const name = number ? 'ol' : 'ul';
+    if (marker && !markers.has(name)) markers.set(name, marker);
+  });
+  if (!answer.some(({ type }) => markers.get(type.name))) return;
+  return answer.flatMap(list => {
+    const marker = markers.get(list.type.name);
+    if (!marker) return list;
+    let number = Number(list.attrs.start) || 1;
+    return list.children.flatMap(item => {
+      if (!hasRole(item, 'item')) return item;
+      const [line, ...others] = item.children;
+      const start = line.type.schema.text(marker.replace(/\d+/, String(number++)));
+      return [line.copy(Fragment.from(start).append(line.content)), ...others];
+    });
+  });
+}
+
 /** The lines at both ends go on in those that are selected, and so do the items of a list in one of its kind. */
 export function opened(nodes: readonly Node[], selection: Selection): Slice {
   const { $from, $to } = selection;

@@ -826,6 +826,18 @@ test.each([
     'p(|- Hi!) p(He left.) p(- Bye|)',
   ],
   [
+    'headings with numbers, and lines below them',
+    [block('h', '|1. Bees'), p('they flie'), block('h', '2) Ants'), p('they walk'), p('a lot|')],
+    '1. Bees\nthey fly\n2. Ants\n\nthey walk\n\na lot',
+    'h(|1. Bees) p(they fly) h(2. Ants) p(they walk) p(a lot|)',
+  ],
+  [
+    'lines with dashes',
+    [p('|- Hi!'), p('He lef.'), p('- Bye|')],
+    '- Hi!\n\nHe left.\n\n- Bye',
+    'p(|- Hi!) p(He left.) p(- Bye|)',
+  ],
+  [
     'scenes with stars between them',
     [block('h', '|One'), p('She slep'), p(), p('* * *'), p('He left|')],
     'One\n\nShe slept\n\n* * *\n\nHe left',
