@@ -96,6 +96,32 @@ test('copy, cut and paste by key go through the host, and typing goes on after t
   expect(await editor.content()).toContain('one <b>two</b>');
 });
 
+test('who is faster than an app that pastes, copies or cuts late gets what the keys meant', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  await editor.initialize({ clipboard: { intercept: true } });
+  const { page } = editor;
+  const paste = ['paste', 'P'];
+  const picture = ['resources', { action: 'insert', mime: 'image/png', hash: 'a', url: 'data:,' }];
+  const cases: [keys: string[], answer: unknown[], lines: string[], copied?: string][] = [
+    [['ArrowRight', 'Control+v', 'x', 'Enter', 'y'], paste, ['one twoPx', 'yZ', 'end']],
+    [['Control+v', 'x'], paste, ['one PxZ', 'end']],
+    [['ArrowRight', 'Enter', 'Control+v', 'x', 'y'], picture, ['one two', '*', 'xyZ', 'end']],
+    [['Control+x', 'x'], ['cut'], ['one xZ', 'end'], 'two'],
+    [['Control+c', 'x'], ['copy'], ['one xZ', 'end'], 'two'],
+    [['Control+c', 'ArrowRight'], ['copy'], ['one twoZ', 'end'], 'two'],
+  ];
+  for (const [keys, answer, lines, copied] of cases) {
+    await editor.setup('<vq-note><div>one two</div><div>end</div></vq-note>', { editable: true });
+    await page.getByText('one two').click();
+    for (const key of ['End', 'Control+Shift+ArrowLeft', ...keys]) await page.keyboard.press(key);
+    const given = await editor.call('execCommand', ...answer);
+    if (copied) expect(JSON.parse(given).plain).toBe(copied);
+    await page.keyboard.press('Z');
+    const texts = (await editor.content()).replace(/<vq-media/g, '*<').split(/<[^>]*>/);
+    expect(texts.filter(Boolean), keys.join()).toEqual(lines);
+  }
+});
+
 test.each(['web', 'android'])(
   'every kind of block, written from nothing on %s, is read as it was saved',
   async client => {

@@ -9,10 +9,13 @@ import {
   type Transaction,
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { writesText } from '../../common/dom/writesText';
 import { isPlainPaste } from '../base/editor/frameworkInternals';
 import { isToBeFitted } from '../base/editor/sharedMetas';
 import { formsAsBlocks } from '../base/vqml/staging/formsAsBlocks';
 import '../base/clipboard/pasteOptions';
+import { copyBeforeNextKey } from '../base/clipboard/copiedAhead';
+import { expectPaste } from '../base/clipboard/pastePlace';
 import { editorConfig } from '../base/config/editorConfig';
 import { clearPastedFormatting } from '../base/document/resetBlockFormatting';
 import { changedRanges } from '../base/document/selectionRanges';
@@ -71,6 +74,7 @@ function cut(view: EditorView, event: ClipboardEvent): boolean {
 /** The host owns the clipboard: it hears of the key, and comes back with the command. */
 const askHost = (name: 'copy' | 'cut') => (view: EditorView, event: ClipboardEvent) => {
   if (!intercepts()) return name === 'cut' && cut(view, event);
+  copyBeforeNextKey(name);
   HostNotifier.send(name);
   event.preventDefault();
   return true;
@@ -92,8 +96,13 @@ const copyShown = (view: EditorView) => (event: ClipboardEvent) => {
 
 /** Who types on before the host answers, or while it has nothing to paste, still means the note. */
 function returnAtKey(view: EditorView): void {
-  const returnFocus = () => {
-    if (document.activeElement === document.body && !view.isDestroyed && view.editable) view.focus();
+  const returnFocus = (event: KeyboardEvent) => {
+    if (document.activeElement !== document.body || view.isDestroyed || !view.editable) return;
+    const { selection, tr } = view.state;
+    // What is pasted takes the place of selected text, and not the next letter.
+    if (selection instanceof TextSelection && !selection.empty && writesText(event))
+      view.dispatch(tr.setSelection(Selection.near(selection.$to, -1)));
+    view.focus();
   };
   document.addEventListener('keydown', returnFocus, { capture: true, once: true });
 }
@@ -101,6 +110,7 @@ function returnAtKey(view: EditorView): void {
 function askHostToPaste(view: EditorView, event: Event): boolean {
   event.preventDefault();
   if (!intercepts()) return true;
+  expectPaste(view);
   HostNotifier.send('pasteRequested', { plain: isPlainPaste(view) });
   (document.activeElement as HTMLElement | null)?.blur();
   const tools = document.querySelector('vq-tools');

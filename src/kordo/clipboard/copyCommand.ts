@@ -4,6 +4,7 @@ import { EventAction, EventCategory } from '../../common/analytics/vocabulary';
 import { inertDocument } from '../../common/dom/inertDocument';
 import { track } from '../base/analytics/analyticsTracker';
 import { isInCodeBlckTool } from '../base/blocks/codeBlocks';
+import { takeCopied } from '../base/clipboard/copiedAhead';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
 import { platform } from '../base/config/platform';
 import { anchorChildNode, findAncestorElement } from '../base/page/domNodes';
@@ -82,6 +83,8 @@ function copy({
   dispatch,
   view,
 }: CommandCall<Partial<CopyOptions> | null>): ClipboardPayload {
+  const copied = dispatch && takeCopied(name);
+  if (copied) return copied as ClipboardPayload;
   const options: CopyOptions = { html: true, plain: true, resources: true, ...value };
   const fromTitle = name === 'copy' && rangeFromTitle(view);
   if (fromTitle) return copyFromTitle(view, fromTitle, options);

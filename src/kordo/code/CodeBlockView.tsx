@@ -9,6 +9,7 @@ import { analyticsHelper } from '../base/analytics/analyticsTracker';
 import { codeText } from '../base/blocks/codeBlocks';
 import type { CodeBlockInstance, CodeFragment } from '../base/blocks/codeLines';
 import { FoldState } from '../base/blocks/foldedBlocks';
+import { copyBeforeNextKey } from '../base/clipboard/copiedAhead';
 import { editorConfig } from '../base/config/editorConfig';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
@@ -361,6 +362,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     const askHost = (name: 'copy' | 'cut' | 'pasteRequested') => (event: ClipboardEvent) => {
       if (!editorConfig.getConfig().clipboard.intercept) return false;
       event.preventDefault();
+      if (name !== 'pasteRequested') copyBeforeNextKey(name);
       HostNotifier.send(name, name === 'pasteRequested' ? { plain: true } : undefined);
       return true;
     };

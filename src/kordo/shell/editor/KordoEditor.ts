@@ -8,6 +8,7 @@ import { letGoOfWord } from '../../../common/dom/inputMethod';
 import type { Router } from '../../../common/host/Router';
 import { localStore } from '../../../common/storage/localStore';
 import { uniqueKey } from '../../../common/store/uniqueKey';
+import { pasteWhereAsked } from '../../base/clipboard/pastePlace';
 import { type CommandName, formatNames } from '../../base/commands/commandNames';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
 import { withoutHistory } from '../../base/commands/undoSteps';
@@ -461,7 +462,9 @@ export class KordoEditor implements EditorInstance {
     const fillsView = name === 'content' && !this.note.isShown;
     if (fillsView) this.prepareForContent();
     const input = exec.usesOptions ? { value, options } : value;
-    const run = () => exec(name, input, view.state, view.dispatch, view, this) || false;
+    const carryOut = () => exec(name, input, view.state, view.dispatch, view, this) || false;
+    const answersPaste = /^(?:paste|resources)$/.test(name) && putsIn(name, value);
+    const run = () => (answersPaste ? pasteWhereAsked(view, carryOut) : carryOut());
     const isHandedOver = handsOver.has(name) || (handsIntoText.has(name) && !showsVersion(view.state));
     if (this.note.isShown && !canWrite() && !isHandedOver)
       return !asksToWrite.has(name) && this.runReadOnly(run);

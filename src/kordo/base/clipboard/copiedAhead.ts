@@ -1,0 +1,39 @@
+import { getEditorInstance } from '../editor/editorInstance';
+import { noteLives } from '../editor/noteLives';
+
+type Name = 'copy' | 'cut';
+
+/** After that the app has given up on it. */
+const patience = 10_000;
+
+let ready: { name: Name; payload: unknown; time: number } | undefined;
+let stopWaiting: (() => void) | undefined;
+
+/**
+ * The app hears of the key, and fetches what is copied or cut a moment later. Whoever writes on, or goes elsewhere, before
+ * that has it done first.
+ */
+export function copyBeforeNextKey(name: Name): void {
+  stopWaiting?.();
+  const life = noteLives.current;
+  const copy = (event: Event) => {
+    if (event instanceof KeyboardEvent && /^(?:Shift|Control|Alt|Meta)$/.test(event.key)) return;
+    ready = undefined;
+    const payload = getEditorInstance()?.execCommand(name);
+    ready = { name, payload, time: performance.now() };
+  };
+  const ties = ['keydown', 'pointerdown'].map(type => life.listen(window, type, copy, true));
+  stopWaiting = () => {
+    stopWaiting = undefined;
+    for (const untie of ties) untie();
+  };
+}
+
+/** What the app fetches, if the page was faster. */
+export function takeCopied(name: string): unknown {
+  stopWaiting?.();
+  const copied = ready;
+  ready = undefined;
+  const isMeant = copied?.name === name && performance.now() - copied.time < patience;
+  return isMeant ? copied.payload : undefined;
+}

@@ -1,0 +1,44 @@
+import { Selection, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { type KeptRange, keepRange } from '../document/keptRanges';
+import { noteLives } from '../editor/noteLives';
+
+/** After that the host has nothing to paste. */
+const patience = 10_000;
+
+let asked: { place: KeptRange; end(): void } | undefined;
+
+/** The host was asked to paste. Until it answers one may write on; a press chooses another place. */
+export function expectPaste(view: EditorView): void {
+  asked?.end();
+  const { selection } = view.state;
+  if (!(selection instanceof TextSelection)) return;
+  const life = noteLives.current;
+  const place = keepRange(view, selection.from, selection.to);
+  const end = () => {
+    asked = undefined;
+    place.drop();
+    for (const untie of ties) untie();
+  };
+  const ties = [life.listen(window, 'pointerdown', end, true), life.setTimeout(end, patience)];
+  asked = { place, end };
+}
+
+/** Puts in what the host brings where it was asked for. Who has written on meanwhile goes on there. */
+export function pasteWhereAsked<T>(view: EditorView, paste: () => T): T {
+  const place = asked?.place;
+  asked?.end();
+  const { selection, tr, doc } = view.state;
+  const isThere = !place || place.isGone || (place.from === selection.from && place.to === selection.to);
+  if (isThere || !selection.empty || !view.hasFocus() || view.composing) return paste();
+  const writer = keepRange(view, selection.from);
+  view.dispatch(tr.setSelection(TextSelection.create(doc, place.from, place.to)));
+  try {
+    return paste();
+  } finally {
+    writer.drop();
+    const { state } = view;
+    if (!writer.isGone)
+      view.dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(writer.from))).scrollIntoView());
+  }
+}
