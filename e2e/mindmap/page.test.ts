@@ -54,6 +54,19 @@ const names = (page: Page) =>
     return [root.name, ...root.children.map(({ name }: { name: string }) => name)];
   });
 
+test('in a low window, as one that shows the page at double size, all tools are in sight', async () => {
+  const page = await open('zentova');
+  await page.setViewportSize({ width: 640, height: 300 });
+  const edges = await page.locator('#mindmap__zentova-toolbar button').evaluateAll(all =>
+    all.flatMap(button => {
+      const { top, bottom } = button.getBoundingClientRect();
+      return [top, bottom];
+    }),
+  );
+  expect(Math.min(...edges)).toBeGreaterThanOrEqual(0);
+  expect(Math.max(...edges)).toBeLessThanOrEqual(300);
+});
+
 test('a desktop user writes a node by keyboard, and the host saves it once', async () => {
   const page = await open('zentova');
   await page.click('.node--a .node__content-text');
