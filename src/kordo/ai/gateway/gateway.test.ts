@@ -637,6 +637,12 @@ test.each([
     'todolist(li(p(|x)) li(p(y)) li checked=true(p(two|)))',
   ],
   [
+    'a table and a line',
+    [block('table', block('tr', cell('|a'), cell('b'))), p('c|')],
+    'Here:\n\n| x | y |\n| - | - |\n\nz',
+    'p(|Here:) table(tr(td(p(x)) td(p(y)))) p(z|)',
+  ],
+  [
     'a title and tasks, which come as plain lines below that',
     [block('h', '|a'), ...tasks.slice(1)],
     '# x\n\ny',

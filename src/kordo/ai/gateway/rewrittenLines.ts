@@ -166,8 +166,7 @@ export function onTop(doc: Node, top: Added): Added[] {
 const becomesHeading = (old: OldLine | undefined, { line }: NewLine) =>
   line.type.name === 'h' && old?.line.type !== line.type;
 
-const arePlain = (lines: readonly NewLine[]) =>
-  lines.every(({ line, around }) => !around && line.type.name !== 'h');
+const arePlain = (lines: readonly NewLine[]) => lines.every(({ around }) => !around);
 
 /** Which lines stand for which old ones, where each can be of its old one's kind. */
 function pairLines(
@@ -265,7 +264,8 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
     const placeAt = (next: number, side: 1 | -1): Added | undefined => {
       const old = oldOf.get(next);
       if (!old) return next in news ? placeAt(next - side, side) : undefined;
-      const isAlike = isLine(line) && (arePlain(news) || (around !== '' && around === news[next].around));
+      const isText = isLine(line) && line.type.name !== 'h';
+      const isAlike = isText && (arePlain(news) || (around !== '' && around === news[next].around));
       const node = isAlike ? lineLike(old, marked[i], olds[sources[i]!]) : around ? undefined : marked[i];
       return node && beside(old, node, isAlike, side);
     };
@@ -368,8 +368,9 @@ export function placeOfTitle(answer: readonly Node[], selection: Selection): num
   const isRepeated = isTitle(old.line) && !isTitle(next);
   if (!(isMore || isSaid) || isRepeated || old.start > old.$line.pos + (hasBox(old.line) ? 2 : 1)) return;
   let $above = old.$line;
-  while (!$above.parentOffset && hasRole($above.parent, 'item', 'list', 'box'))
-    $above = $above.doc.resolve($above.before());
+  // Nor is it in the first cell of a table that is selected with others.
+  const isOutside = () => hasRole($above.parent, 'item', 'list', 'box') || selection.to > $above.end();
+  while (!$above.parentOffset && isOutside()) $above = $above.doc.resolve($above.before());
   const canHold = $above.parent.canReplaceWith($above.index(), $above.index(), first.type);
   return canHold && !hasRole($above.parent, 'item') ? $above.pos : undefined;
 }
