@@ -775,6 +775,19 @@ test.each([
     'h textAlign=center(|x) p(y|)',
   ],
   [
+    'tasks, with one less and one more',
+    [
+      block(
+        'todolist',
+        item(p('|buy ham')),
+        block('li', { checked: true }, p('call Ann')),
+        item(p('do it now|')),
+      ),
+    ],
+    '- Buy some ham\n- Do it right now\n- Go home',
+    'todolist(li(p(|Buy some ham)) li(p(Do it right now)) li(p(Go home|)))',
+  ],
+  [
     'a line and tasks, with a title more and a task less',
     [
       p('|go on'),

@@ -40,8 +40,8 @@ function pairBetween(found: (number | undefined)[], size: number): void {
 }
 
 /**
- * For each line of an answer the old one that it repeats, wherever that stands, or rewrites: in its turn where there are as
- * many, and else the one with which it shares half of the words, or that stands between the same lines.
+ * For each line of an answer the old one that it repeats, wherever that stands, or rewrites: the one with which it shares
+ * half of the words, or that stands between the same lines.
  */
 export function oldLinesOf(olds: readonly string[], news: readonly string[]): (number | undefined)[] {
   const places = new Map<string, number[]>();
@@ -57,12 +57,17 @@ export function oldLinesOf(olds: readonly string[], news: readonly string[]): (n
     const part = likeness(oldWords[old], newWords[now]);
     return part < 0.5 ? 0 : part;
   };
-  const best = bestInOrder(rest, others, alike);
-  // With a title more and another line less there are as many, too.
-  const moved = best.filter(([old, now]) => rest.indexOf(old) !== others.indexOf(now));
-  const isInTurn = olds.length === news.length && 2 * moved.length <= best.length;
-  const pairs = isInTurn ? others.map((now, i) => [rest[i], now] as const) : best;
-  for (const [old, now] of pairs) found[now] = old;
+  for (const [old, now] of bestInOrder(rest, others, alike)) found[now] = old;
   pairBetween(found, olds.length);
-  return found;
+  // Those that it has put elsewhere, in other words.
+  const known = new Set(found);
+  const left = rest.filter(old => !known.has(old));
+  return found.map((old, now) => {
+    if (old !== undefined || left.length > 100) return old;
+    const likest = left.reduce(
+      (best, other) => (alike(other, now) > alike(best, now) ? other : best),
+      left[0],
+    );
+    return left.length && alike(likest, now) ? left.splice(left.indexOf(likest), 1)[0] : undefined;
+  });
 }

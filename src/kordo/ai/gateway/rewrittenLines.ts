@@ -198,7 +198,8 @@ function pairLines(
   // Other items are items, too, be they more or fewer.
   const areItems = olds.length > 1 && olds.every(old => isItem(old) && aroundOf(old) === aroundOf(olds[0]));
   const ways = [
-    olds.length === news.length ? inTurn : [],
+    // With a line more and another one less there are as many, too.
+    olds.length === news.length && !sources.includes(undefined) ? inTurn : [],
     longestInOrder(repeated).filter((_, __, all) => 2 * all.length >= most),
     areItems ? inTurn : [],
   ];
