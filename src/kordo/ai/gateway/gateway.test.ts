@@ -643,6 +643,12 @@ test.each([
     'p(|Here:) table(tr(td(p(x)) td(p(y)))) p(z|)',
   ],
   [
+    'a title and tasks, and says more below them',
+    [block('h', '|a'), p(block('todo'), 'one'), tasks[1]],
+    '# x\n\n- y\n- z\n\nw',
+    'h(|x) p(todoy) p(todo checked=truez) p(w|)',
+  ],
+  [
     'a title and tasks, which come as plain lines below that',
     [block('h', '|a'), ...tasks.slice(1)],
     '# x\n\ny',

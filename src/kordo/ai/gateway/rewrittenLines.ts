@@ -223,7 +223,14 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
   if (areDone || areTasks || olds.some(({ $line }) => findSmartTable($line))) return;
   const sources = oldLinesOf(texts(olds), texts(news));
   const pairs = pairLines(olds, news, sources);
-  if (!pairs.length) return;
+  if (!pairs.length) {
+    // All but "Let me know if you need more." may be of their kinds, in other words or another language.
+    const last = answer.at(-1);
+    if (last?.type !== p || news.length !== olds.length + 1 || arePlain(news)) return;
+    const edits = rewrittenLines(answer.slice(0, -1), selection);
+    const remark = edits && beside(olds.at(-1)!, last, false, 1);
+    return remark && { ...edits, added: [...edits.added, remark] };
+  }
   const oldOf = new Map(pairs.map(([old, now]) => [now, olds[old]]));
   const newOf = new Map(pairs);
 
