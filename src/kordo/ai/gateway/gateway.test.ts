@@ -643,6 +643,12 @@ test.each([
     'p(|Here:) table(tr(td(p(x)) td(p(y)))) p(z|)',
   ],
   [
+    'two titles and a line, and says more below that',
+    [block('h', '|one'), block('h', { level: 2 }, 'two'), p('three|')],
+    '# One\n\n## Two\n\nThree\n\nx',
+    'h(|One) h(Two) p(Three) p(x|)',
+  ],
+  [
     'a title and tasks, and says more below them',
     [block('h', '|a'), p(block('todo'), 'one'), tasks[1]],
     '# x\n\n- y\n- z\n\nw',

@@ -373,7 +373,8 @@ export function placeOfTitle(answer: readonly Node[], selection: Selection): num
   if (!next || !old || !isLine(first) || !first.childCount) return;
   const isMore = countLines(answer) === olds.length + 1 && (first.type.name === 'h' || isBold(first));
   const isSaid = first.type.name === 'p' && endsInColon(first) && !first.firstChild!.marks.length;
-  const isRepeated = isTitle(old.line) && !isTitle(next);
+  const isNext = isSaid ? isTitle(next) : isPartOf(next.textContent, old.line.textContent);
+  const isRepeated = isTitle(old.line) && !isNext;
   if (!(isMore || isSaid) || isRepeated || old.start > old.$line.pos + (hasBox(old.line) ? 2 : 1)) return;
   let $above = old.$line;
   // Nor is it in the first cell of a table that is selected with others.
