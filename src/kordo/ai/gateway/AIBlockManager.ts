@@ -32,7 +32,7 @@ import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { addedText } from './addedText';
 import { failureTextKey } from './aiConstants';
-import { opened, withCode, withMarkers } from './fitAnswer';
+import { opened, placeOfTitle, withCode, withMarkers, withTasks, withUnread } from './fitAnswer';
 import { keepMarks } from './keepMarks';
 import { keepUnread, unreadIn } from './keepUnread';
 import {
@@ -48,7 +48,7 @@ import {
 import { partAround, partBelow, partList, takeAbove } from './partLists';
 import { releaseBlock } from './releaseSplitBlocks';
 import { rewrittenCells } from './rewrittenCells';
-import { type Edits, onTop, placeOfTitle, rewrittenLines, withTasks, withUnread } from './rewrittenLines';
+import { type Edits, onTop, rewrittenLines } from './rewrittenLines';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
 interface BlockRange extends Range {

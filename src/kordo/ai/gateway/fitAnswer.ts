@@ -4,7 +4,19 @@ import { isAtEnd, isAtStart } from '../../base/document/places';
 import { innermostList, isList } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { countLines } from './keepMarks';
+import { unreadIn } from './keepUnread';
 import { endsAbove } from './meantText';
+import { isPartOf, oldLinesOf } from './oldLinesOf';
+import {
+  answeredLines,
+  isDone,
+  isTask,
+  kindOf,
+  type OldLine,
+  selectedLines,
+  startOfWords,
+  texts,
+} from './selectedLines';
 
 /** What an answer becomes in place of selected lines: the assistant knows nothing of their kinds. */
 
@@ -84,4 +96,90 @@ export function opened(nodes: readonly Node[], selection: Selection): Slice {
     goesOn ? openStart : 0,
     !endsAbove(selection) && open(nodes.at(-1)!, $to) ? openEnd : 0,
   );
+}
+
+/** In whatever groups an answer puts the tasks, which it may have read as bullets, they stay such and keep their ticks. */
+export function withTasks(answer: readonly Node[], selection: Selection): readonly Node[] {
+  const olds = selectedLines(selection);
+  if (!olds.some(isTask)) return answer;
+  const news = answeredLines(answer);
+  const sources = oldLinesOf(texts(olds), texts(news));
+  const oldOf = ({ firstChild }: Node) =>
+    olds[sources[news.findIndex(({ line }) => line === firstChild)] ?? -1];
+  const take = (node: Node): Node[] => {
+    if (!hasRole(node, 'list')) return [node];
+    const { todolist } = node.type.schema.nodes;
+    const typeOf = (old: OldLine) => (kindOf(node) === 'ul' && isTask(old) ? todolist : node.type);
+    // New ones are like those beside them.
+    const first = node.children.map(oldOf).find(old => old);
+    let type = first ? typeOf(first) : node.type;
+    const lists: Node[] = [];
+    for (const child of node.children) {
+      const old = oldOf(child);
+      if (old) type = typeOf(old);
+      const checked = type === todolist ? !!child.attrs.checked || (!!old && isDone(old)) : null;
+      const blocks = hasRole(child, 'item')
+        ? [child.type.create({ ...child.attrs, checked }, child.content)]
+        : take(child);
+      const last = lists.at(-1)?.type === type ? lists.pop()!.content : Fragment.empty;
+      lists.push(type.create(node.attrs, last.append(Fragment.from(blocks))));
+    }
+    return lists;
+  };
+  return answer.flatMap(take);
+}
+
+const isHeading = ({ line }: { line: Node }) => line.type.name === 'h';
+
+/** Pictures, files and the like stay between the lines that an answer has made anew, above the headings of these. */
+export function withUnread(answer: readonly Node[], selection: Selection): readonly Node[] {
+  const { $from, to } = selection;
+  const unread = unreadIn($from.doc, selection, Fragment.from(answer));
+  if (!unread.length || $from.sharedDepth(to)) return answer;
+  const olds = selectedLines(selection);
+  const news = answer.flatMap((node, at) => answeredLines([node]).map(({ line }) => ({ line, at })));
+  const sources = oldLinesOf(texts(olds), texts(news));
+  const placeOf = (old: number) => news[sources.indexOf(old)]?.at ?? -1;
+  const blocks: Node[][] = answer.map(() => []);
+  $from.doc.forEach((node, pos) => {
+    if (!unread.includes(node)) return;
+    const above = olds.findLastIndex(({ end }) => end <= pos);
+    const isBelowHeading = above >= 0 && isHeading(olds[above]);
+    // Where it has other words for both lines beside them, their share of the titles or of the other lines tells.
+    const like = olds.filter(old => isHeading(old) === isBelowHeading);
+    const others = news.filter(now => isHeading(now) === isBelowHeading);
+    const share = ((like.indexOf(olds[above]) + 1) / like.length) * others.length;
+    const guess = others[Math.max(Math.floor(share), 1) - 1];
+    let place = above < 0 ? 0 : Math.max(placeOf(above) + 1, placeOf(above + 1)) || (guess?.at ?? -1) + 1;
+    while (!isBelowHeading && answer[place - 1]?.type.name === 'h') place--;
+    if (place || above < 0) blocks[place]?.push(node);
+  });
+  return answer.flatMap((node, i) => [...blocks[i], node]);
+}
+
+const endsInColon = ({ textContent }: Node) => /[:：]\s*$/.test(textContent);
+const isTitle = (line?: Node) => !!line && (line.type.name === 'h' || endsInColon(line));
+const isBold = ({ children }: Node) =>
+  children.every(({ marks }) => marks.some(({ type }) => type.name === 'bold'));
+
+/**
+ * Where an answer says "Here is the list:" first, or has a title more than the selected lines: that stands above these.
+ * There is no place for it amid a line or a list.
+ */
+export function placeOfTitle(answer: readonly Node[], selection: Selection): number | undefined {
+  const [first, next] = answer;
+  const olds = selectedLines(selection);
+  const [old] = olds;
+  if (!next || !old || !isLine(first) || !first.childCount) return;
+  const isMore = countLines(answer) === olds.length + 1 && (first.type.name === 'h' || isBold(first));
+  const isSaid = first.type.name === 'p' && endsInColon(first) && !first.firstChild!.marks.length;
+  const isNext = isSaid ? isTitle(next) : isPartOf(next.textContent, old.line.textContent);
+  const isRepeated = isTitle(old.line) && !isNext;
+  if (!(isMore || isSaid) || isRepeated || old.start > startOfWords(old.line, old.$line.pos)) return;
+  let $above = old.$line;
+  // Nor is it in the first cell of a table that is selected with others.
+  const isOutside = () => hasRole($above.parent, 'item', 'list', 'box') || selection.to > $above.end();
+  while (!$above.parentOffset && isOutside()) $above = $above.doc.resolve($above.before());
+  const canHold = $above.parent.canReplaceWith($above.index(), $above.index(), first.type);
+  return canHold && !hasRole($above.parent, 'item') ? $above.pos : undefined;
 }

@@ -4,7 +4,8 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { findSmartTable } from '../../base/tables/tableFinders';
 import { keepMarks } from './keepMarks';
 import type { Range } from './meantText';
-import { hasBox, type Line } from './rewrittenLines';
+import type { Line } from './rewrittenLines';
+import { startOfWords } from './selectedLines';
 
 /** An answer with a line for each of those in the selected cells, as a translation has, is about their words alone. */
 export function rewrittenCells(
@@ -19,7 +20,7 @@ export function rewrittenCells(
     doc.nodesBetween(cell.$from.pos, cell.$to.pos, (node, pos) => {
       if (!node.isTextblock || !node.textContent.trim()) return;
       isText &&= hasRole(node, 'line');
-      const start = pos + (hasBox(node) ? 2 : 1);
+      const start = startOfWords(node, pos);
       olds.push({ start, end: pos + 1 + node.content.size });
     });
   if (!isText || !olds.length || olds.length !== news.length) return;

@@ -3,10 +3,22 @@ import type { Selection } from 'prosemirror-state';
 import { longestInOrder, type Pair } from '../../base/document/alignChildren';
 import { hasRole, type NodeRole } from '../../base/schema/nodeRoles';
 import { findSmartTable } from '../../base/tables/tableFinders';
-import { countLines, keepMarks } from './keepMarks';
-import { unreadIn } from './keepUnread';
+import { keepMarks } from './keepMarks';
 import type { Range } from './meantText';
 import { isPartOf, oldLinesOf } from './oldLinesOf';
+import {
+  answeredLines,
+  aroundOf,
+  hasBox,
+  isDone,
+  isItem,
+  isTask,
+  isWhole,
+  type NewLine,
+  type OldLine,
+  selectedLines,
+  texts,
+} from './selectedLines';
 
 /** The words that take the place of others in a line. */
 export interface Line extends Range {
@@ -31,73 +43,14 @@ export interface Edits {
   ticks: readonly { pos: number; checked: boolean }[];
 }
 
-interface OldLine extends Range {
-  line: Node;
-  $line: ResolvedPos;
-}
-
-interface NewLine {
-  line: Node;
-  around: string;
-  isDone: boolean;
-  /** It stands in an item, below the line of that. */
-  isBelow: boolean;
-}
-
 const isLine = (node: Node) => hasRole(node, 'line');
 
 const isWithin = ($line: ResolvedPos, role: NodeRole) =>
   Array.from({ length: $line.depth }, (_, i) => $line.node(i + 1)).some(node => hasRole(node, role));
 
-export const hasBox = ({ firstChild }: Node): boolean => firstChild?.type.name === 'todo';
-
-/** In an answer, a task is an item with bullets. */
-const kindOf = (list?: Node | null) => (list?.type.name === 'todolist' ? 'ul' : (list?.type.name ?? ''));
-
-/** The lines of which words are selected: the assistant has read these. */
-function selectedLines({ $from, from, to }: Selection): OldLine[] {
-  const { doc } = $from;
-  const lines: OldLine[] = [];
-  doc.nodesBetween(from, to, (line, pos) => {
-    if (!line.isTextblock) return;
-    const start = Math.max(from, pos + (hasBox(line) ? 2 : 1));
-    const end = Math.min(to, pos + 1 + line.content.size);
-    if (start < end && doc.textBetween(start, end, '', ' ').trim())
-      lines.push({ start, end, line, $line: doc.resolve(pos) });
-  });
-  return lines;
-}
-
-/** What is around a line; a cell has its place in that, and the first row of an answer's table is always its head. */
-const partOf = (node: Node, index: number): string =>
-  hasRole(node, 'row', 'cell') ? ` ${node.type.name.replace('th', 'td')}${index}` : ` ${kindOf(node)}`;
-
-function linesOf(answer: readonly Node[], around = '', isDone = false): NewLine[] {
-  return answer.flatMap((node, i) => {
-    if (node.isTextblock && !node.childCount) return [];
-    const isBelow = i > 0 && around.endsWith(' li');
-    if (node.isTextblock || node.isLeaf) return { line: node, around, isDone: isDone && !isBelow, isBelow };
-    return linesOf(node.children, around + partOf(node, i), isDone || !!node.attrs.checked);
-  });
-}
-
-/** The assistant knows nothing of callouts. */
-const aroundOf = ({ line, $line }: OldLine) =>
-  Array.from({ length: $line.depth }, (_, i) => $line.node(i + 1))
-    .map((node, i) => (node.type.name === 'callout' ? '' : partOf(node, $line.index(i))))
-    .join('') + (hasBox(line) ? ' ul li' : '');
-
-const texts = (lines: readonly { line: Node }[]) => lines.map(({ line }) => line.textContent);
-
 /** Code that an answer has between fences ends with a line break. */
 const withoutLastBreak = (code: Node): Node =>
   code.textContent.endsWith('\n') ? code.cut(0, code.content.size - 1) : code;
-
-const isItem = ({ line, $line }: OldLine) => hasBox(line) || hasRole($line.parent, 'item');
-const isTask = ({ line, $line }: OldLine) =>
-  hasBox(line) || ($line.depth > 1 && $line.node(-1).type.name === 'todolist');
-const isDone = ({ line, $line }: OldLine): boolean =>
-  !!(hasBox(line) ? line.firstChild : $line.parent)?.attrs.checked;
 
 /** Chinese paragraphs begin with blanks, which many answers leave out. */
 function withFirstBlanks({ start, line, $line }: OldLine, now: Node): Node {
@@ -143,9 +96,6 @@ function beside(
   const [first, last] = side > 0 ? [end, pos] : [pos, start];
   return doc.textBetween(first, last).trim() ? undefined : { pos, node };
 }
-
-const isWhole = ({ start, end, line, $line }: OldLine) =>
-  start <= $line.pos + (hasBox(line) ? 2 : 1) && end === $line.pos + line.nodeSize - 1;
 
 const isEmptyLine = (node?: Node | null) => !!node && isLine(node) && !node.childCount;
 
@@ -215,7 +165,7 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
   const { doc } = selection.$from;
   const { p } = doc.type.schema.nodes;
   const olds = selectedLines(selection);
-  const news = linesOf(answer);
+  const news = answeredLines(answer);
   // Of tasks it doesn't know which are done, but it may have been told that all are.
   const areDone = news.every(({ isDone }) => isDone);
   // Who has other lines come with boxes makes tasks of them.
@@ -297,89 +247,4 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
   });
   const isAll = <T>(all: (T | undefined)[]): all is T[] => !all.includes(undefined);
   return isAll(edits) && isAll(added) ? { lines: edits, added, ticks } : undefined;
-}
-
-/** In whatever groups an answer puts the tasks, which it may have read as bullets, they stay such and keep their ticks. */
-export function withTasks(answer: readonly Node[], selection: Selection): readonly Node[] {
-  const olds = selectedLines(selection);
-  if (!olds.some(isTask)) return answer;
-  const news = linesOf(answer);
-  const sources = oldLinesOf(texts(olds), texts(news));
-  const oldOf = ({ firstChild }: Node) =>
-    olds[sources[news.findIndex(({ line }) => line === firstChild)] ?? -1];
-  const take = (node: Node): Node[] => {
-    if (!hasRole(node, 'list')) return [node];
-    const { todolist } = node.type.schema.nodes;
-    const typeOf = (old: OldLine) => (kindOf(node) === 'ul' && isTask(old) ? todolist : node.type);
-    // New ones are like those beside them.
-    const first = node.children.map(oldOf).find(old => old);
-    let type = first ? typeOf(first) : node.type;
-    const lists: Node[] = [];
-    for (const child of node.children) {
-      const old = oldOf(child);
-      if (old) type = typeOf(old);
-      const checked = type === todolist ? !!child.attrs.checked || (!!old && isDone(old)) : null;
-      const blocks = hasRole(child, 'item')
-        ? [child.type.create({ ...child.attrs, checked }, child.content)]
-        : take(child);
-      const last = lists.at(-1)?.type === type ? lists.pop()!.content : Fragment.empty;
-      lists.push(type.create(node.attrs, last.append(Fragment.from(blocks))));
-    }
-    return lists;
-  };
-  return answer.flatMap(take);
-}
-
-/** Pictures, files and the like stay between the lines that an answer has made anew, above the headings of these. */
-export function withUnread(answer: readonly Node[], selection: Selection): readonly Node[] {
-  const { $from, to } = selection;
-  const unread = unreadIn($from.doc, selection, Fragment.from(answer));
-  if (!unread.length || $from.sharedDepth(to)) return answer;
-  const olds = selectedLines(selection);
-  const news = answer.flatMap((node, at) => linesOf([node]).map(({ line }) => ({ line, at })));
-  const sources = oldLinesOf(texts(olds), texts(news));
-  const placeOf = (old: number) => news[sources.indexOf(old)]?.at ?? -1;
-  const blocks: Node[][] = answer.map(() => []);
-  $from.doc.forEach((node, pos) => {
-    if (!unread.includes(node)) return;
-    const above = olds.findLastIndex(({ end }) => end <= pos);
-    const isTitle = ({ line }: { line: Node }) => line.type.name === 'h';
-    const isBelowTitle = above >= 0 && isTitle(olds[above]);
-    // Where it has other words for both lines beside them, their share of the titles or of the other lines tells.
-    const like = olds.filter(old => isTitle(old) === isBelowTitle);
-    const others = news.filter(now => isTitle(now) === isBelowTitle);
-    const share = ((like.indexOf(olds[above]) + 1) / like.length) * others.length;
-    const guess = others[Math.max(Math.floor(share), 1) - 1];
-    let place = above < 0 ? 0 : Math.max(placeOf(above) + 1, placeOf(above + 1)) || (guess?.at ?? -1) + 1;
-    while (!isBelowTitle && answer[place - 1]?.type.name === 'h') place--;
-    if (place || above < 0) blocks[place]?.push(node);
-  });
-  return answer.flatMap((node, i) => [...blocks[i], node]);
-}
-
-const endsInColon = ({ textContent }: Node) => /[:：]\s*$/.test(textContent);
-const isTitle = (line?: Node) => !!line && (line.type.name === 'h' || endsInColon(line));
-const isBold = ({ children }: Node) =>
-  children.every(({ marks }) => marks.some(({ type }) => type.name === 'bold'));
-
-/**
- * Where an answer says "Here is the list:" first, or has a title more than the selected lines: that stands above these.
- * There is no place for it amid a line or a list.
- */
-export function placeOfTitle(answer: readonly Node[], selection: Selection): number | undefined {
-  const [first, next] = answer;
-  const olds = selectedLines(selection);
-  const [old] = olds;
-  if (!next || !old || !isLine(first) || !first.childCount) return;
-  const isMore = countLines(answer) === olds.length + 1 && (first.type.name === 'h' || isBold(first));
-  const isSaid = first.type.name === 'p' && endsInColon(first) && !first.firstChild!.marks.length;
-  const isNext = isSaid ? isTitle(next) : isPartOf(next.textContent, old.line.textContent);
-  const isRepeated = isTitle(old.line) && !isNext;
-  if (!(isMore || isSaid) || isRepeated || old.start > old.$line.pos + (hasBox(old.line) ? 2 : 1)) return;
-  let $above = old.$line;
-  // Nor is it in the first cell of a table that is selected with others.
-  const isOutside = () => hasRole($above.parent, 'item', 'list', 'box') || selection.to > $above.end();
-  while (!$above.parentOffset && isOutside()) $above = $above.doc.resolve($above.before());
-  const canHold = $above.parent.canReplaceWith($above.index(), $above.index(), first.type);
-  return canHold && !hasRole($above.parent, 'item') ? $above.pos : undefined;
 }
