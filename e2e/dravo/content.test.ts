@@ -336,6 +336,23 @@ test('the host hears which keys asked for a paste', async () => {
   await expect.poll(() => dravo.sent('pasteRequested')).toMatchObject([{ plain: true }, { plain: false }]);
 });
 
+test.each<[keys: string[], answer: [string, unknown], expected: string]>([
+  [['Control+v', 'x', 'Enter', 'y'], ['paste', 'P'], lines('one Px', 'yZ', 'end')],
+  [['Control+v', 'x'], ['paste', '<div>P</div><div>Q</div>'], lines('one P', 'QxZ', 'end')],
+  [['ArrowLeft', 'Control+v', 'x', 'Home'], ['paste', 'P'], lines('ZonePx ', 'end')],
+])('who writes on before the app pastes does so behind that: %s', async (keys, answer, expected) => {
+  await dravo.show(lines('one', 'end'), { clipboard: { intercept: true } });
+  await dravo.typeAfter('one', ' ');
+  for (const key of keys) await dravo.page.keyboard.press(key);
+  const written = await dravo.saved();
+  await dravo.exec(...answer);
+  await dravo.exec('undo');
+  expect(await dravo.saved()).toBe(written);
+  await dravo.exec('redo');
+  await dravo.page.keyboard.press('Z');
+  expect(await dravo.saved()).toBe(expected);
+});
+
 describe('a note of the newer editor is the same to it after a stay in the older', () => {
   let kordo: EditorPage;
   beforeAll(async () => {

@@ -331,7 +331,7 @@ export class Editor extends EditableField {
       // Another of the selected cells may hold what the command would spoil, like code.
       if (this.multirange.isVisiting() && isRefused()) return false;
       const { format: formatBefore } = this.context;
-      this.dispatchEvent('beforeexeccommand', { command: name });
+      this.dispatchEvent('beforeexeccommand', { command: name, value });
       try {
         return plugin.execCommand(name, value, extra, fromHost);
       } finally {

@@ -3,7 +3,9 @@ import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
+import { keepCaret } from '../../base/range/keepCaret';
 import { RememberedSelection } from '../../base/range/RememberedSelection';
+import { equal, selectRange } from '../../base/range/rangePoints';
 import { type ClipboardPayload, partInNote } from './copy';
 import { TakenContent, withMark } from './TakenContent';
 
@@ -15,6 +17,14 @@ const withPublicLinks = (html: string) =>
     return `${before}${link.replaceAll('"', '&quot;')}"`;
   });
 
+/** After that the host has nothing to paste. */
+const patience = 10_000;
+
+const putsIn = ({ command, value }: CommandEvent): boolean =>
+  /^paste(plain)?$/.test(command) ||
+  (command === 'resources' &&
+    [value].flat().some(entry => (entry as { action?: string })?.action === 'insert'));
+
 /** Fills the browser's clipboard events, and asks the host for what is to be pasted. */
 export class ClipboardListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
@@ -24,6 +34,10 @@ export class ClipboardListener extends BasePlugin {
   private copied?: RememberedSelection;
   /** What the host's answer to a paste is going to replace. */
   private pasted?: RememberedSelection;
+  /** Where the host was asked to paste, and the time: it may answer when one has written on. */
+  private asked?: { caret(): Range | null; time: number };
+  /** Who has written on meanwhile goes on there. */
+  private writer?: () => Range | null;
 
   constructor() {
     super('dravo.listeners.ClipboardListener');
@@ -33,6 +47,11 @@ export class ClipboardListener extends BasePlugin {
     super.registerFieldObject(editor);
     this.copied = new RememberedSelection(editor);
     this.pasted = new RememberedSelection(editor);
+    this.asked = undefined;
+    const forget = () => {
+      this.asked = undefined;
+    };
+    editor.listen(document, 'pointerdown', forget, true);
     editor.on(EventType.EDIT_MODE_CHANGED, () => this.giveBackCopied());
     // Selected tasks are drawn beside the field, which hears nothing of them.
     editor.listen(document, 'copy', (event: ClipboardEvent) => {
@@ -106,6 +125,7 @@ export class ClipboardListener extends BasePlugin {
     event.preventDefault();
     if (this.intercepts) {
       this.keepSelected(this.pasted);
+      this.keepAsked();
       pageCommands().notifyAsync('pasteRequested', { plain: this.isPlainKey });
     }
     this.isPlainKey = false;
@@ -122,12 +142,40 @@ export class ClipboardListener extends BasePlugin {
   }
 
   /** The host has answered: the selection is the one from when it was asked. */
-  override handleBeforeExecCommand({ command }: CommandEvent): void {
-    if (command === 'paste' && this.editor!.getRange()?.collapsed) this.pasted?.giveBack();
+  override handleBeforeExecCommand(event: CommandEvent): void {
+    if (putsIn(event)) this.goWhereAsked();
+    if (event.command === 'paste' && this.editor!.getRange()?.collapsed) this.pasted?.giveBack();
     else this.pasted?.forget();
   }
 
-  override handleAfterExecCommand(): void {
+  private keepAsked(): void {
+    const { field, config } = this.editor!;
+    const caret = this.editor!.getRange();
+    this.asked = undefined;
+    // In a shared note others may change the text around it.
+    if (caret?.collapsed && field.contains(caret.startContainer) && !config.realtime.enabled)
+      this.asked = { caret: keepCaret(field, caret, 'before'), time: performance.now() };
+  }
+
+  private goWhereAsked(): void {
+    const { field, context } = this.editor!;
+    const { asked } = this;
+    this.asked = undefined;
+    const now = this.editor!.getRange();
+    if (!asked || performance.now() - asked.time > patience || context.isComposing) return;
+    if (!now?.collapsed || !field.contains(now.startContainer)) return;
+    const place = asked.caret();
+    if (!place || equal(place, now)) return;
+    const isBefore = now.compareBoundaryPoints(Range.START_TO_START, place) < 0;
+    this.writer = keepCaret(field, now, isBefore ? 'before' : 'behind');
+    selectRange(place);
+  }
+
+  override handleAfterExecCommand(event: CommandEvent): void {
     this.copied?.forget();
+    if (!putsIn(event)) return;
+    const writer = this.writer?.();
+    this.writer = undefined;
+    if (writer) selectRange(writer);
   }
 }
