@@ -171,10 +171,13 @@ export function placeOfTitle(answer: readonly Node[], selection: Selection): num
   const olds = selectedLines(selection);
   const [old] = olds;
   if (!next || !old || !isLine(first) || !first.childCount) return;
-  const isMore = countLines(answer) === olds.length + 1 && (first.type.name === 'h' || isBold(first));
-  const isSaid = first.type.name === 'p' && endsInColon(first) && !first.firstChild!.marks.length;
-  const isNext = isSaid ? isTitle(next) : isPartOf(next.textContent, old.line.textContent);
-  const isRepeated = isTitle(old.line) && !isNext;
+  const count = countLines(answer);
+  const isNext = isPartOf(next.textContent, old.line.textContent);
+  const isMore = count === olds.length + 1 && (first.type.name === 'h' || isBold(first));
+  const endsSo = first.type.name === 'p' && endsInColon(first) && !first.firstChild!.marks.length;
+  // A letter may begin with "Dear Ann:" in another language.
+  const isSaid = endsSo && (count !== olds.length || isNext);
+  const isRepeated = isTitle(old.line) && !(isSaid ? isTitle(next) : isNext);
   if (!(isMore || isSaid) || isRepeated || old.start > startOfWords(old.line, old.$line.pos)) return;
   let $above = old.$line;
   // Nor is it in the first cell of a table that is selected with others.

@@ -887,6 +887,12 @@ test.each([
     'p(|Subject: Rain) p() p(Hi Bob) p() p(It rained) p() p(Ann|)',
   ],
   [
+    'a mail, in Chinese',
+    [p('|hi Bob,'), p(), p('it rained'), p(), p('Ann|')],
+    '鲍勃：\n\n下雨了\n\n安',
+    'p(|鲍勃：) p() p(下雨了) p() p(安|)',
+  ],
+  [
     'a mail, and says so',
     [p('|hi Bob'), p(), p('it rained|')],
     'Here is the mail:\n\nHi Bob\n\nIt rained',
