@@ -1,11 +1,12 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
+import { partsCells } from '../../base/document/deleteText';
 import { isAtEnd, isAtStart } from '../../base/document/places';
 import { innermostList, isList } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { countLines } from './keepMarks';
 import { unreadIn } from './keepUnread';
-import { endsAbove } from './meantText';
+import { endsAbove, wholeBlocks } from './meantText';
 import { isPartOf, oldLinesOf } from './oldLinesOf';
 import {
   answeredLines,
@@ -90,7 +91,10 @@ export function opened(nodes: readonly Node[], selection: Selection): Slice {
   const isSummary = isAtStart($from) && countLines(nodes) < countLines(selection.content().content.content);
   // Lines that stand for several items, or for a list and what is below that, would all go into the first item.
   const leavesList = isAtStart($from) && !!innermostList($from) && !$from.sameParent($to) && nodes.length > 1;
-  const goesOn = !isBelow && !(isOther && isSummary) && !(leavesList && isLine(first)) && open(first, $from);
+  // Nor does what stands for a table and the lines below it go into its first cell.
+  const leavesCell = partsCells($from, $to) && !!wholeBlocks(selection);
+  const leaves = leavesCell || (leavesList && isLine(first));
+  const goesOn = !isBelow && !(isOther && isSummary) && !leaves && open(first, $from);
   return new Slice(
     content,
     goesOn ? openStart : 0,

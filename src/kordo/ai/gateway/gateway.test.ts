@@ -787,6 +787,18 @@ test.each([
     'h textAlign=center(|x) p(y|)',
   ],
   [
+    'a note that begins with a table',
+    [block('table', block('tr', cell('|a'), cell('b'))), p('c'), p('d|')],
+    'x',
+    'p(|x|)',
+  ],
+  [
+    'a note that begins with a table, and says more',
+    [block('table', block('tr', cell('|a'), cell('b'))), p('c|')],
+    '# w\n\n| x | y |\n| - | - |\n\nz\n\nv',
+    'h(|w) table(tr(th(p(x)) th(p(y)))) p(z) p(v|)',
+  ],
+  [
     'tasks, with one less and one more',
     [
       block(
