@@ -24,7 +24,7 @@ function draw(node: Node): string {
   const { type, attrs, text } = node;
   const look = node.marks.map(({ type }) => type.name).join('+');
   if (text) return look ? `<${look}>${text}</>` : text;
-  const set = ['indent', 'level', 'checked']
+  const set = ['indent', 'level', 'checked', 'textAlign']
     .filter(name => attrs[name])
     .map(name => ` ${name}=${attrs[name]}`);
   return `${type.name}${set.join('')}(${node.children.map(draw).join(node.isTextblock ? '' : ' ')})`;

@@ -38,6 +38,13 @@ const kinds: Record<string, (lines: Node[][]) => Node[]> = {
   'deep list': ([a, b, c]) => [block('ol', item(...a), block('ol', item(...b), block('ol', item(...c))))],
   tasks: ([a, b]) => [p(block('todo'), ...a), p(block('todo', { checked: true }), ...b)],
   'task list': ([a, b]) => [block('todolist', item(...a), block('li', { checked: true }, p(...b)))],
+  'tasks and bullets': ([a, b, c]) => [
+    block('todolist', block('li', { checked: true }, p(...a)), block('ul', item(...b)), item(...c)),
+  ],
+  centred: ([a, b]) => [
+    p({ textAlign: 'center' }, ...a),
+    block('h', { level: 1, textAlign: 'center' }, ...b),
+  ],
   quote: ([a, b]) => [block('blockquote', p(...a), p(...b))],
   callout: ([a, b]) => [block('callout', p(...a), p(...b))],
   dates: ([a, b, c]) => [p(...a, ' ', block('date'), ' ', ...b), p(...c, ' ', block('date'), block('date'))],
