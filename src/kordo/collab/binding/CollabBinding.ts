@@ -1011,19 +1011,14 @@ export class CollabBinding {
         if (this.isReplacing) this.adoptUnchanged(doc);
         this.doc.transact(
           transaction => {
-            const { isReplacing } = this;
-            writeFragment(
-              this.doc,
-              type,
-              doc,
-              mapping,
-              changed,
+            writeFragment(this.doc, type, doc, mapping, {
+              rewritten: changed,
               $caret,
               selected,
-              isReplacing,
               parted,
+              isReplaced: this.isReplacing,
               isAnswer,
-            );
+            });
             endFormats(transaction);
             this.recordMoves(
               transaction,

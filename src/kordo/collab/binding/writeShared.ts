@@ -104,12 +104,7 @@ export function buildSharedType(content: Group, mapping: Mapping): SharedChild {
 }
 
 /** Only what has changed here is written: what this page shows in place of a value stays its own. */
-function writeAttributes(
-  element: XmlElement,
-  node: Node,
-  shown: Node | undefined,
-  isReplaced: boolean,
-): void {
+function writeAttributes(element: XmlElement, node: Node, shown: Node | undefined, isReplaced = false): void {
   const shared: Attributes = element.getAttributes();
   for (const name in node.attrs) {
     if (!isSharedAttr(node, name)) continue;
@@ -176,18 +171,26 @@ export function partedLine({ $from, $to }: Selection, $caret: ResolvedPos): Part
   return isParted ? { line: $start.parent, at: $from.parentOffset } : undefined;
 }
 
+/** How the editor's document has changed. */
+interface Change {
+  /** Gathers the blocks that are written anew. */
+  rewritten?: Node[];
+  $caret?: ResolvedPos;
+  selected?: Stretch;
+  parted?: PartedLine;
+  /** The note was replaced as a whole. */
+  isReplaced?: boolean;
+  /** An answer of the assistant has come. */
+  isAnswer?: boolean;
+}
+
 /** One write of the editor's document. */
 class Writer {
   private readonly words = new Map<Node, Piece[]>();
 
   constructor(
     private readonly mapping: Mapping,
-    private readonly changed: Node[] | undefined,
-    private readonly $caret: ResolvedPos | undefined,
-    private readonly selected: Stretch | undefined,
-    private readonly isReplaced: boolean,
-    private readonly parted: PartedLine | undefined,
-    private readonly isAnswer: boolean,
+    private readonly change: Change,
   ) {}
 
   write(type: SharedParent, node: Node): void {
@@ -196,7 +199,7 @@ class Writer {
     if (type instanceof XmlElement) {
       if (type.nodeName !== node.type.name) throw new Error('node name mismatch!');
       if (before && node.attrs.headInfos) followed = followHeads(type, before, node);
-      writeAttributes(type, node, before, this.isReplaced);
+      writeAttributes(type, node, before, this.change.isReplaced);
     }
     this.mapping.set(type, node);
     if (node.inlineContent) this.writeLine(type, node);
@@ -206,7 +209,8 @@ class Writer {
 
   /** Two who start in one empty line make a text each: all texts of a line read as one. */
   private writeLine(line: SharedParent, node: Node): void {
-    const { mapping, $caret, selected } = this;
+    const { mapping } = this;
+    const { $caret, selected, parted } = this.change;
     const before = mapping
       .shownChildren(line)
       .flatMap(child =>
@@ -214,9 +218,9 @@ class Writer {
       );
     const after = node.content.content.flatMap(child => child.text?.split('') ?? [unitOf(child.type.name)]);
     const caret = $caret?.parent === node ? $caret.parentOffset : undefined;
-    const parted = this.parted?.line === node && commonEnds(before, after)[0] >= this.parted.at;
-    const edits = parted
-      ? editsBetween([{ from: 0, newFrom: 0, size: this.parted!.at }], before.length, after.length)
+    const isParted = parted?.line === node && commonEnds(before, after)[0] >= parted.at;
+    const edits = isParted
+      ? editsBetween([{ from: 0, newFrom: 0, size: parted.at }], before.length, after.length)
       : caret === undefined
         ? textEdits(before, after)
         : typedEdits(before, after, caret, selected);
@@ -321,12 +325,12 @@ class Writer {
     added: Node[],
   ) {
     const built = added.map(node => buildSharedType(node, this.mapping));
-    for (const node of added) this.changed?.push(node);
+    for (const node of added) this.change.rewritten?.push(node);
     // New blocks stand where the old ones stood, among those that are hidden here or come back by undo, and at that
     // side on which what others add above and below meanwhile doesn't come between.
     let item: Item | null = null;
     if (gone.length) {
-      const isTyped = this.$caret && !added[0]?.type.spec.tableRole;
+      const isTyped = this.change.$caret && !added[0]?.type.spec.tableRole;
       item = isTyped && comesFirst(parent.doc!) ? gone.at(-1)!._item : gone[0]._item!.left;
     } else if (previous) item = behind(previous, added[0].type.schema);
     parent.insertAfter(item, built);
@@ -400,7 +404,7 @@ class Writer {
 
   /** What was typed over a selection stands behind the start of its first line, though it may read like the last. */
   private isTypedOver(node: Node): boolean {
-    const { $caret, selected } = this;
+    const { $caret, selected } = this.change;
     if (!$caret || !selected?.from || selected.to < Number.POSITIVE_INFINITY) return false;
     return Array.from({ length: $caret.depth }, (_, i) => $caret.node(i + 1)).includes(node);
   }
@@ -414,6 +418,7 @@ class Writer {
   private likeness(child: SharedChild, node: Node, inPlace: number | false, isJoined: boolean): number {
     if (!(child instanceof XmlElement)) return 0;
     const { mapping } = this;
+    const { isReplaced, isAnswer } = this.change;
     const known = mapping.nodeOf(child);
     if (node.type.name === 'fallback')
       return Number(known?.type === node.type && known.attrs.originalyfrag === node.attrs.originalyfrag);
@@ -429,15 +434,15 @@ class Writer {
     const score = node.inlineContent ? 0 : childMatchScore(child, node, mapping);
     const size = kept.reduce((sum, inner) => sum + inner.nodeSize, 0);
     // An answer, too, may have lines more or less than the old text.
-    const isRewritten = this.isReplaced || (this.isAnswer && !inPlace);
+    const isRewritten = isReplaced || (isAnswer && !inPlace);
     const common =
       start + end + (isRewritten ? (commonRun(this.wordsOf(known), this.wordsOf(node))?.size ?? 0) : 0);
     const least = isJoined && start ? 1 : isRewritten ? leastLikeness / 2 : leastLikeness;
     const isRelated = size > 0 || common >= Math.min(was.length, is.length, least);
     // What was said about a list or a box holds whatever the host has written in it.
-    const isKept = node.type.spec.tableRole || (this.isReplaced && hasRole(node, 'box', 'code', 'list'));
+    const isKept = node.type.spec.tableRole || (isReplaced && hasRole(node, 'box', 'code', 'list'));
     // An answer rewrites the lines and items in which others may be writing.
-    if (!isRelated) return inPlace && (isKept || this.isAnswer) ? 0.5 : 0;
+    if (!isRelated) return inPlace && (isKept || isAnswer) ? 0.5 : 0;
     return 1 + score + Math.max(size, common);
   }
 }
@@ -449,7 +454,7 @@ const leastKnown = 12;
 
 /**
  * Makes a shared element, or the note's fragment, equal to the editor's node, by the smallest change that
- * merges well with what others write at the same time. `changed` gathers the blocks that were written anew.
+ * merges well with what others write at the same time.
  *
  * Of a note that is replaced as a whole, the words that it still has stay the same letters, with all that was said of
  * them: lines stand for those with which they share the most, and words that have left their line are found later.
@@ -459,13 +464,8 @@ export function writeFragment(
   type: SharedParent,
   node: Node,
   mapping: Mapping,
-  changed?: Node[],
-  $caret?: ResolvedPos,
-  selected?: Stretch,
-  isReplaced = false,
-  parted?: PartedLine,
-  isAnswer = false,
+  change: Change = {},
 ): void {
-  const writer = new Writer(mapping, changed, $caret, selected, isReplaced, parted, isAnswer);
+  const writer = new Writer(mapping, change);
   doc.transact(() => writer.write(type, node), pluginKeys.ySync);
 }
