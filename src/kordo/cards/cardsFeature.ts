@@ -1,11 +1,12 @@
 import type { NodeViewConstructor } from 'prosemirror-view';
 import type { ComponentType } from 'react';
+import type { CommandModule } from '../base/commands/commandModule';
 import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/EditorFeature';
 import { BaseNodeView, type NodeViewProps } from '../base/views/BaseNodeView';
 import { lateComponent } from '../base/views/lateComponent';
-import { bookmarkCommand } from './bookmark/bookmarkCommand';
 import { bookmarkPlugin } from './bookmark/bookmarkPlugin';
+import { bookmarks } from './bookmark/bookmarks.carried';
 import { ForeignContentView } from './foreign/ForeignContentView';
 import { mathBlockCommand } from './math/mathBlockCommand';
 import { mathBlockPlugin } from './math/mathBlockPlugin';
@@ -33,9 +34,13 @@ const card =
       domAttrs: { class: className, contenteditable: 'false', spellcheck: 'false' },
     });
 
+const bookmark: CommandModule = {
+  execCommand: given => bookmarks().bookmarkCommand.execCommand!(given as never),
+};
+
 /** Cards of web pages, formulas, members and foreign markup. */
 export const cardsFeature: EditorFeature = {
-  commands: { mathblock: mathBlockCommand, ...inUndoSteps({ bookmark: bookmarkCommand }) },
+  commands: { mathblock: mathBlockCommand, ...inUndoSteps({ bookmark }) },
   nodeViews: {
     bookmark: card(BookmarkCard, 'bookmark-container'),
     mathblock: card(MathBlock, 'mathblock-container'),

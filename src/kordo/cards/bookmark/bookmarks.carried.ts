@@ -1,0 +1,4 @@
+import * as piece from './bookmarkCommand';
+
+/** What puts the cards of web pages into the note. */
+export const bookmarks = () => piece;
