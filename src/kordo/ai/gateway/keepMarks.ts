@@ -83,7 +83,8 @@ function formatAfter(
   );
   const [start, end] = isLost ? [0, 0] : wordsAfter(edits, from, to);
   const words = text.slice(from, to);
-  const moved = onlyPlaceOf(words, text) && onlyPlaceOf(words, now);
+  const isThere = withoutCapitals(now.slice(start, end)) === withoutCapitals(words);
+  const moved = !isThere && onlyPlaceOf(words, text) && onlyPlaceOf(words, now);
   if (moved && (moved.from < start || moved.to > end)) return [moved.from, moved.to];
   if (start >= end) return [0, 0];
   // A word has its new ending in the same format.
