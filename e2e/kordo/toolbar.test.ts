@@ -129,6 +129,20 @@ test('each control of the toolbar does what it says to the selected text', async
   expect(body(await editor.content())).toBe('<div>Hello</div>');
 });
 
+test('by keyboard one picks a table’s size', async () => {
+  const editor = await EditorPage.open(browser, 'win', { viewport: { width: 1500, height: 800 } });
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup('<vq-note><div>one</div></vq-note>');
+  await page.getByText('one').click();
+  await page.locator('#topmenu-container [data-submenu=table]').first().focus();
+  await page.keyboard.press('Enter');
+  await page.getByRole('menu').locator('button:focus').waitFor();
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowRight', 'Enter']) await page.keyboard.press(key);
+  await expect.poll(() => page.locator('#vq-note tr').count()).toBe(3);
+  expect(await page.locator('#vq-note td').count()).toBe(6);
+});
+
 test('in high contrast a menu has an edge, and the colours in it are seen', async () => {
   const editor = await EditorPage.open(browser, 'win', { forcedColors: 'active' });
   const { page } = editor;

@@ -133,8 +133,11 @@ function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
   );
   const at = buttons.indexOf(target);
   const ends: { readonly [key: string]: number } = { Home: 0, End: buttons.length - 1 };
-  const next = ends[event.key] ?? (steps[event.key] && at + steps[event.key]);
-  if (next === undefined) return;
+  // Colours and the sizes of a table stand in rows.
+  const columns = getComputedStyle(target.parentElement!).gridTemplateColumns.split(' ').length;
+  const step = steps[event.key] * (/Up|Down/.test(event.key) ? columns : 1);
+  const next = ends[event.key] ?? (step && at + step);
+  if (Number.isNaN(next)) return;
   event.preventDefault();
   buttons.at(next % buttons.length)?.focus();
 }
