@@ -3,6 +3,7 @@ import { randomBase64UrlId } from '../../base/document/ids';
 import { answerParser } from './answerParser';
 import type { AIRequestInfo, AIResultBlock } from './answerTypes';
 import { readTokens } from './readTokens';
+import { withoutWrap } from './withoutWrap';
 
 /** What one paragraph, list or other top-level block of an answer's text became. */
 export interface AnswerPart {
@@ -49,7 +50,7 @@ export class GrowingAnswer {
   }
 
   update(source: string): readonly AnswerPart[] {
-    const text = source.includes('\r') ? source.replace(/\r\n?/g, '\n') : source;
+    const text = withoutWrap(source.includes('\r') ? source.replace(/\r\n?/g, '\n') : source);
     if (!text.startsWith(this.settled.text)) this.settled = { text: '', parts: 0, references: {} };
     let { settled } = this;
     let env: Env = { references: { ...settled.references } };

@@ -19,6 +19,7 @@ test.each([
   ['2*3*4 = a*b*c, __init__.py, C:\\_a\\*.txt', '<p>2*3*4 = a*b*c, __init__.py, C:\\_a\\*.txt</p>'],
   ['2026. 3. 14. a\nb\n1. 5. 2026', '<p>2026. 3. 14. a<br>b</p><p>1. 5. 2026</p>'],
   ['一\n\n        二\n\n    He left.', '<p>一</p><p>二</p><p>He left.</p>'],
+  ['```markdown\n# a\n\n**b**\n```', '<h1>a</h1><p><strong>b</strong></p>'],
   ['<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
   [
     '[a](a.com/%E4%BD%A0) ![](b.png)',
@@ -88,6 +89,10 @@ test('an answer reads the same however it arrives, and only its end is read agai
     growing.update(sample.slice(0, end));
     expect(plain(growing.blocks)).toBe(plain(parseAIMarkdownResult(sample.slice(0, end))));
   }
+  const wrapped = `\`\`\`markdown\n${sample}\n\`\`\`\n`;
+  const growingIn = new GrowingAnswer();
+  for (let end = 0; end < wrapped.length + 9; end += 9) growingIn.update(wrapped.slice(0, end));
+  expect(plain(growingIn.blocks)).toBe(plain(growing.blocks));
   const before = growing.parts;
   const same = growing.update(`${sample} more`).filter((part, i) => part === before[i]);
   expect(same.length).toBeGreaterThan(before.length - 4);
