@@ -181,7 +181,8 @@ export function placeOfTitle(answer: readonly Node[], selection: Selection): num
   const endsSo = first.type.name === 'p' && endsInColon(first) && !first.firstChild!.marks.length;
   // A letter may begin with "Dear Ann:" in another language.
   const isSaid = endsSo && (count !== olds.length || isNext);
-  const isRepeated = isTitle(old.line) && !(isSaid ? isTitle(next) : isNext);
+  const isOld = isTitle(old.line) || (!isSaid && isPartOf(first.textContent, old.line.textContent));
+  const isRepeated = isOld && !(isSaid ? isTitle(next) : isNext);
   if (!(isMore || isSaid) || isRepeated || old.start > startOfWords(old.line, old.$line.pos)) return;
   let $above = old.$line;
   // Nor is it in the first cell of a table that is selected with others.

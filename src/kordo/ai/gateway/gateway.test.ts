@@ -926,6 +926,30 @@ test.each([
     '- Call Ann\n- Buy bread',
     'p(todo|Call Ann) p(todo checked=trueBuy bread|)',
   ],
+  [
+    'items and tasks, with a title between them and a task in more words',
+    [list('|one'), p(block('todo', { checked: true }), 'demo'), p(block('todo'), 'ask Ann|')],
+    '- one\n\n**Tasks**\n\n- Prepare the demo\n- Ask Ann',
+    'ul(li(p(|one))) p(Tasks) p(todo checked=truePrepare the demo) p(todoAsk Ann|)',
+  ],
+  [
+    'items and tasks, with a title between them and another task',
+    [list('|one'), p(block('todo'), 'demo'), p(block('todo'), 'ask Ann|')],
+    '- one\n\n**Tasks**\n\n- Go home\n- Ask Ann',
+    'ul(li(p(|one))) p(Tasks) p(todoGo home) p(todoAsk Ann|)',
+  ],
+  [
+    'lists below titles, with a title more than these had',
+    [p('|Risks'), list('server move', 'holidays'), p('See you|')],
+    'Risks\n\n- It may be down\n- Holidays\n\n# Next\n\n- Ask Ann\n- Plan the server move\n\nSee you',
+    'p(|Risks) ul(li(p(It may be down)) li(p(Holidays))) h(Next) ul(li(p(Ask Ann)) li(p(Plan the server move))) p(See you|)',
+  ],
+  [
+    'a title, tasks and a line, which has a title of its own now',
+    [p('|School'), p(block('todo', { checked: true }), 'maths'), p(block('todo'), 'poster'), p('test|')],
+    '**School**\n\n- Do maths\n- Make a poster\n\n**Friday**\n\n- Test',
+    'p(|School) todolist(li checked=true(p(Do maths)) li(p(Make a poster))) p(Friday) ul(li(p(Test|)))',
+  ],
 ] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
   open(...blocks);
   writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));

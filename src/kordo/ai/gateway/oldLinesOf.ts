@@ -26,15 +26,28 @@ export function isPartOf(text: string, whole: string): boolean {
   return 2 * worthOfShared(all, part) > worthOf(part);
 }
 
-/** Between lines that are known, as many others are the old ones there in other words. */
-function pairBetween(found: (number | undefined)[], size: number): void {
+const range = (from: number, to: number) =>
+  Array.from({ length: Math.max(to - from, 0) }, (_, i) => from + i);
+
+/**
+ * Between lines that are known, as many others are the old ones there in other words. Where there are more, an old one is
+ * that which has most of its words.
+ */
+function pairBetween(
+  found: (number | undefined)[],
+  size: number,
+  partIn: (old: number, now: number) => number,
+): void {
   const known = new Set(found);
   let [start, first] = [0, 0];
   for (const [end, next] of [...found, size].entries()) {
     if (next === undefined) continue;
-    const olds = Array.from({ length: end - start }, (_, i) => first + i);
-    if (next - first === olds.length && !olds.some(old => known.has(old)))
-      for (const [i, old] of olds.entries()) found[start + i] = old;
+    const [olds, news] = [range(first, next), range(start, end)];
+    if (!olds.some(old => known.has(old))) {
+      if (olds.length === news.length) for (const [i, old] of olds.entries()) found[news[i]] = old;
+      else if (olds.length < news.length)
+        for (const [old, now] of bestInOrder(olds, news, partIn)) found[now] = old;
+    }
     [start, first] = [end + 1, next + 1];
   }
 }
@@ -58,7 +71,10 @@ export function oldLinesOf(olds: readonly string[], news: readonly string[]): (n
     return part < 0.5 ? 0 : part;
   };
   for (const [old, now] of bestInOrder(rest, others, alike)) found[now] = old;
-  pairBetween(found, olds.length);
+  pairBetween(found, olds.length, (old, now) => {
+    const part = worthOfShared(oldWords[old], newWords[now]) / Math.max(worthOf(oldWords[old]), 1);
+    return part > 0.5 ? part : 0;
+  });
   // Those that it has put elsewhere, in other words.
   const known = new Set(found);
   const left = rest.filter(old => !known.has(old));

@@ -214,6 +214,7 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
     return isPartOf(news[i].line.textContent, old.line.textContent);
   };
   let isOfNext = false;
+  let last = 0;
   const added = news.flatMap(({ line, around }, i): (Added | undefined)[] => {
     if (oldOf.has(i)) {
       isOfNext = false;
@@ -229,9 +230,12 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
     };
     // What was a part of the next line isn't parted from that by a picture or an empty line.
     isOfNext ||= isOf(i, i + 1, 1) && !isOf(i, i - 1, -1);
-    const above = isOfNext ? placeAt(i + 1, -1) : undefined;
-    const below = above ? undefined : placeAt(i - 1, 1);
-    const place = above ?? below ?? placeAt(i + 1, -1);
+    // What it adds above may stand below the list that this would go on in.
+    const inOrder = (place?: Added) => (place && place.pos >= last ? place : undefined);
+    const above = isOfNext ? inOrder(placeAt(i + 1, -1)) : undefined;
+    const below = above ? undefined : inOrder(placeAt(i - 1, 1));
+    const place = above ?? below ?? inOrder(placeAt(i + 1, -1));
+    last = place?.pos ?? last;
     // The note may have that rule already.
     if (place && line.type.name === 'hr' && doc.nodeAt(place.pos)?.type === line.type) return [];
     if (place && !below) return onTop(doc, place);
