@@ -939,16 +939,16 @@ test.each([
     'ul(li(p(|one))) p(Tasks) p(todoGo home) p(todoAsk Ann|)',
   ],
   [
-    'lists below titles, with a title more than these had',
-    [p('|Risks'), list('server move', 'holidays'), p('See you|')],
-    'Risks\n\n- It may be down\n- Holidays\n\n# Next\n\n- Ask Ann\n- Plan the server move\n\nSee you',
-    'p(|Risks) ul(li(p(It may be down)) li(p(Holidays))) h(Next) ul(li(p(Ask Ann)) li(p(Plan the server move))) p(See you|)',
+    'a list below a title, with another title and list below that',
+    [p('|one'), p('two'), p('Risks'), list('server move', 'holidays'), p('See you|')],
+    'one\n\ntwo\n\nRisks\n\n- Server move: it may be down\n- Holidays: few people\n\n# Next\n\n- Plan the server move\n\nSee you',
+    'p(|one) p(two) p(Risks) ul(li(p(Server move: it may be down)) li(p(Holidays: few people))) h(Next) ul(li(p(Plan the server move))) p(See you|)',
   ],
   [
     'a title, tasks and a line, which has a title of its own now',
     [p('|School'), p(block('todo', { checked: true }), 'maths'), p(block('todo'), 'poster'), p('test|')],
-    '**School**\n\n- Do maths\n- Make a poster\n\n**Friday**\n\n- Test',
-    'p(|School) todolist(li checked=true(p(Do maths)) li(p(Make a poster))) p(Friday) ul(li(p(Test|)))',
+    '**School**\n\n- Maths: pages 4 and 5\n- Poster about whales\n\n**Friday**\n\n- Test',
+    'p(|School) todolist(li checked=true(p(Maths: pages 4 and 5)) li(p(Poster about whales))) p(Friday) ul(li(p(Test|)))',
   ],
 ] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
   open(...blocks);
