@@ -1009,6 +1009,7 @@ test.each([
 test.each([
   ['parts their line', 'Ann is here. She wants ', 'tea now', 'Ann is here.\n\nShe wants tea now.', 'tea now'],
   ['turns them round', 'Come until ', '12 March', 'Please come by March 12.', 'March 12'],
+  ['adds a sentence to', 'Start at ', '9:00 sharp', 'Start at 9:00. You can go at ten.', '9:00'],
 ])('words stay bold where an answer %s', (_, before, words, answer, expected) => {
   open(p(`|${before}`, schema.text(words, [schema.marks.bold.create()]), '.|'), p('b'));
   writer.replace(parseAIMarkdownResult(answer, { requestId: 'r' }));

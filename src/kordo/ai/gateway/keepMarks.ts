@@ -69,6 +69,9 @@ function onlyPlaceOf(words: string, line: string): Stretch | undefined {
   return { from: all[starts[0]].at, to: last.at + last.size };
 }
 
+/** Words that take the place of others are formatted as these were, but not the sentence behind them. */
+const sentenceEnd = /[.!?;:)]+\s|[。！？；：]/;
+
 /** Where a format goes on: a line that has it whole keeps it so, and words do that no other text has run into. */
 function formatAfter(
   edits: readonly TextEdit[],
@@ -81,16 +84,18 @@ function formatAfter(
   const isLost = edits.some(
     edit => edit.from < to && edit.to > from && (hasWords(edit.from, from) || hasWords(to, edit.to)),
   );
-  const [start, end] = isLost ? [0, 0] : wordsAfter(edits, from, to);
+  const [start, last] = isLost ? [0, 0] : wordsAfter(edits, from, to);
   const words = text.slice(from, to);
+  const stop = sentenceEnd.test(words) ? -1 : now.slice(start, last).search(sentenceEnd);
+  const end = stop < 0 ? last : start + stop;
   const isThere = withoutCapitals(now.slice(start, end)) === withoutCapitals(words);
   const moved = !isThere && onlyPlaceOf(words, text) && onlyPlaceOf(words, now);
   if (moved && (moved.from < start || moved.to > end)) return [moved.from, moved.to];
   if (start >= end) return [0, 0];
   // A word has its new ending in the same format.
   const first = partedWord(text, from) ? undefined : partedWord(now, start);
-  const last = partedWord(text, to) ? undefined : partedWord(now, end);
-  return [first?.at ?? start, last ? last.at + last.size : end];
+  const ending = partedWord(text, to) ? undefined : partedWord(now, end);
+  return [first?.at ?? start, ending ? ending.at + ending.size : end];
 }
 
 /** Chips stand behind the word that they stood behind, with the blanks around them. */
