@@ -894,9 +894,12 @@ class TakeBack {
       const table = parentOf(row)!;
       if (this.made.has(table) || this.made.has(row)) return false;
       const column = ledger.columns.columnOf(cell._item!);
-      const isSame = (item: Item) => isLive(item) && ledger.columns.columnOf(item) === column;
-      // The column has been moved back.
-      if ([...itemsOf(row)].some(item => item !== cell._item && isSame(item))) return false;
+      // The column has been moved back. The cells of a head have no names: those that come back are known no more.
+      const isBack = (item: Item) => {
+        const other = ledger.columns.columnOf(item);
+        return isLive(item) && (other === column || (other === undefined && isNew(item)));
+      };
+      if ([...itemsOf(row)].some(item => item !== cell._item && isBack(item))) return false;
       let held = heldColumns.get(table);
       if (!held) {
         const cells = [...itemsOf(table)].filter(isLive).flatMap(row => [...itemsOf(typeIn(row)!)]);

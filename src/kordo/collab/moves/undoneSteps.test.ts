@@ -473,6 +473,30 @@ test.each([
   },
 );
 
+test.each([
+  ['lines less', [p('we has met')], ['Who', 'What']],
+  ['a column more', [], ['Who', 'What', 'When']],
+])(
+  'a table with a head, that an answer with %s has made of another, comes back as it was',
+  async (_, above, head) => {
+    const table = (name: string, ...rows: string[][]) =>
+      block(
+        'table',
+        ...rows.map((row, i) => block('tr', ...row.map(text => block(i ? 'td' : name, p(text))))),
+      );
+    const old = table('td', ['who', 'what'], ['Ann', 'sends the offer']);
+    const answer = table('th', head, ['Ann', 'Sends the offer', 'now'].slice(0, head.length));
+    for await (const [a, b] of inEitherOrder(...above, old, p('end'))) {
+      const seen = [contentOf(a)];
+      const { tr } = a.view.state;
+      a.view.dispatch(asAnswer(asUndoStep(tr.replaceWith(0, tr.doc.content.size, [answer, p('end')]))));
+      undoAndRedo(a, [...seen, contentOf(a)]);
+      synchronize(a, b);
+      expect(contentOf(b)).toEqual(contentOf(a));
+    }
+  },
+);
+
 test('who writes in a word goes on there, however another changes the case of its line, and takes that back', () =>
   fc.assert(
     fc.asyncProperty(
