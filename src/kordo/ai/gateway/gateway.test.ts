@@ -950,6 +950,17 @@ test.each([
     '**School**\n\n- Maths: pages 4 and 5\n- Poster about whales\n\n**Friday**\n\n- Test',
     'p(|School) todolist(li checked=true(p(Maths: pages 4 and 5)) li(p(Poster about whales))) p(Friday) ul(li(p(Test|)))',
   ],
+  [
+    'tasks and lines, in another order and more words',
+    [
+      p('|Nina'),
+      p(block('todo', { checked: true }), 'laptop'),
+      p(block('todo'), 'badge'),
+      p('Mentor: Paul|'),
+    ],
+    'Nina\n\nMentor: Paul\n\n**Tasks**\n\n- Set up the laptop\n- Get the badge',
+    'p(|Nina) p(Mentor: Paul) p(Tasks) p(todo checked=trueSet up the laptop) p(todoGet the badge|)',
+  ],
 ] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
   open(...blocks);
   writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));

@@ -71,19 +71,23 @@ export function oldLinesOf(olds: readonly string[], news: readonly string[]): (n
     return part < 0.5 ? 0 : part;
   };
   for (const [old, now] of bestInOrder(rest, others, alike)) found[now] = old;
-  pairBetween(found, olds.length, (old, now) => {
+  const partIn = (old: number, now: number) => {
     const part = worthOfShared(oldWords[old], newWords[now]) / Math.max(worthOf(oldWords[old]), 1);
     return part > 0.5 ? part : 0;
-  });
+  };
+  pairBetween(found, olds.length, partIn);
   // Those that it has put elsewhere, in other words.
   const known = new Set(found);
   const left = rest.filter(old => !known.has(old));
-  return found.map((old, now) => {
-    if (old !== undefined || left.length > 100) return old;
-    const likest = left.reduce(
-      (best, other) => (alike(other, now) > alike(best, now) ? other : best),
-      left[0],
-    );
-    return left.length && alike(likest, now) ? left.splice(left.indexOf(likest), 1)[0] : undefined;
-  });
+  if (left.length > 100) return found;
+  for (const now of news.keys()) {
+    if (found[now] !== undefined || !left.length) continue;
+    const likest = left.reduce((best, other) => (alike(other, now) > alike(best, now) ? other : best));
+    if (alike(likest, now)) found[now] = left.splice(left.indexOf(likest), 1)[0];
+  }
+  // Or in more words. Where it has fewer lines, one may be about several.
+  const unknown = [...news.keys()].filter(now => found[now] === undefined);
+  if (left.length <= unknown.length)
+    for (const [old, now] of bestInOrder(left, unknown, partIn)) found[now] = old;
+  return found;
 }
