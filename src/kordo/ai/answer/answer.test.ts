@@ -19,6 +19,7 @@ test.each([
   ['2*3*4 = a*b*c, __init__.py, C:\\_a\\*.txt', '<p>2*3*4 = a*b*c, __init__.py, C:\\_a\\*.txt</p>'],
   ['2026. 3. 14. a\nb\n1. 5. 2026', '<p>2026. 3. 14. a<br>b</p><p>1. 5. 2026</p>'],
   ['一\n\n        二\n\n    He left.', '<p>一</p><p>二</p><p>He left.</p>'],
+  ['a {color} *b*', '<p>a {color} <em>b</em></p>'],
   ['```markdown\n# a\n\n**b**\n```', '<h1>a</h1><p><strong>b</strong></p>'],
   ['<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
   [
@@ -79,7 +80,7 @@ Setext
 ---
 [1]: http://a.com/b
 
-The [end][1] 😀`;
+The [end][1] 😀 of \`const { color } = props\``;
 
 test('an answer reads the same however it arrives, and only its end is read again', () => {
   const plain = (blocks: unknown) =>

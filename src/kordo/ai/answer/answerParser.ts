@@ -6,7 +6,10 @@ type Parser = InstanceType<typeof MarkdownIt>;
 const openingMarker = /\{\s*color\s*:\s*([\w#]+\s*)\}/y;
 const closingMarker = /\{\s*color\s*\}/y;
 
-/** Text between "{color:red}" and "{color}" is coloured. */
+const isInColour = ({ tokens }: StateInline) =>
+  tokens.reduce((depth, { tag, nesting }) => depth + (tag === 'font' ? nesting : 0), 0) > 0;
+
+/** Text between "{color:red}" and "{color}" is coloured. By itself the second one is somebody's code. */
 function colour(state: StateInline, silent: boolean): boolean {
   if (silent || state.src[state.pos] !== '{') return false;
   for (const marker of [openingMarker, closingMarker]) {
@@ -14,6 +17,7 @@ function colour(state: StateInline, silent: boolean): boolean {
     const match = marker.exec(state.src);
     if (!match || marker.lastIndex > state.posMax) continue;
     const opens = marker === openingMarker;
+    if (!opens && !isInColour(state)) continue;
     const token = state.push(opens ? 'font_open' : 'font_close', 'font', opens ? 1 : -1);
     if (opens) token.attrSet('color', match[1]);
     state.pos = marker.lastIndex;

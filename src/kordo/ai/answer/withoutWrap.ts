@@ -1,6 +1,6 @@
 /** Models often put a whole answer into a fence that says it is markdown. That is no code, and the fence not part of it. */
 export function withoutWrap(text: string): string {
-  const [wrap, fence] = /^\s*(`{3,}) *(?:markdown|md) *(?:\n|$)/i.exec(text) ?? [];
+  const [wrap, fence] = /^\s*(`{3,}) *(?:markdown|md) *(?:\r?\n|$)/i.exec(text) ?? [];
   if (!wrap) return text;
   const lines = text.slice(wrap.length).split('\n');
   let isInCode = false;

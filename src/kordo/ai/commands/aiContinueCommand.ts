@@ -87,7 +87,9 @@ export const aiContinueCommand: CommandModule = {
     else makeRoom(view);
     tellHost(writer);
     const { input, continueAfter: _, ...others } = last.description ?? {};
-    const continueAfter = record?.originMessageText ?? '';
+    // One that failed or was stopped before its first word has nothing to go on from.
+    const written = writer.aiWriteRecordList.findLast(({ originMessageText }) => originMessageText);
+    const continueAfter = written?.originMessageText ?? '';
     writer.request({
       scenarioName: last.scenarioName,
       description: { input, continueAfter, ...others },

@@ -26,9 +26,10 @@ function readResult(content: unknown): KeptResult {
 
 function insertResult(view: EditorView, blockList: KeptAnswer[], input: unknown): void {
   const blocks = blockList.flatMap(({ safeMessageText = '', requestInfo }, index) => {
-    const question = index === 0 && typeof input === 'string' && input;
-    const text = question ? `${question}\n\n${safeMessageText}` : safeMessageText;
-    return answers().parseAIMarkdownResult(text, requestInfo ?? undefined);
+    const question = index === 0 && typeof input === 'string' ? input : '';
+    return [question, safeMessageText].flatMap(text =>
+      answers().parseAIMarkdownResult(text, requestInfo ?? undefined),
+    );
   });
   if (!blocks.length) return;
   view.AIHelper?.insert(blocks);

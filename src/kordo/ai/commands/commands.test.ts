@@ -94,7 +94,8 @@ test('the host continues an answer, which one step undoes', async () => {
     input: 'ask',
   });
   expect(shape(view)).toBe('p(mine) p(|ask) p(old|)');
-  view.AIHelper!.aiWriteRecordList = [{ originMessageText: 'old' } as any];
+  // The last one was stopped before its first word.
+  view.AIHelper!.aiWriteRecordList = ['old', ''].map(originMessageText => ({ originMessageText }) as any);
   view.dispatch(view.state.tr.insert(view.state.doc.content.size, p()));
   setEditorInstance({
     view,

@@ -1,5 +1,6 @@
 import { answers } from '../answer/answers.carried';
 import type { AIResultBlock } from '../answer/answerTypes';
+import { withoutWrap } from '../answer/withoutWrap';
 import type { AIWriteRecord } from '../gateway/writeRecords';
 
 /** The answer of a page, with the earlier ones that it continues. */
@@ -33,7 +34,7 @@ const withOneLineEnd = (text: string) => text.replace(/\n{2,}$/, '\n');
 /** The answers of a page as one text. */
 export function chainText(chain: readonly AIWriteRecord[]): string {
   return chain.reduce((text, record, index) => {
-    const next = record.safeMessageText;
+    const next = withoutWrap(record.safeMessageText);
     if (!index) return withOneLineEnd(next);
     if (startsWithTable(record) || goesBelow(text, next)) return `${text.replace(/\n*$/, '')}\n\n${next}`;
     return text + (text.endsWith('\n') ? '' : '\n') + withOneLineEnd(next);

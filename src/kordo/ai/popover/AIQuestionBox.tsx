@@ -18,7 +18,7 @@ export function AIQuestionBox({ currPage, aiWriteRecordList, onClick }: AIQuesti
   if (!questions.length) return null;
   return (
     <div className={classes.questions}>
-      <TipTarget tip={kordoL10n.t('ai question tips')}>
+      <TipTarget tip={kordoL10n.t('ai question tips')} delay={100}>
         <Icon icon={aiIcons.questions} size={18} />
       </TipTarget>
       <div>

@@ -57,7 +57,7 @@ export function AIRecordHeader({
       >
         <Icon icon={aiIcons.back} size={18} />
       </button>
-      <TipTarget tip={caption} className={classes.caption}>
+      <TipTarget tip={caption} delay={100} className={classes.caption}>
         {caption}
       </TipTarget>
       {length > 0 && (

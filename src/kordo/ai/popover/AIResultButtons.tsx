@@ -139,7 +139,7 @@ function ResultButtons({
 
   return (
     <div className={classes.results}>
-      <TipTarget tip={kordoL10n.t('ai reload')}>
+      <TipTarget tip={kordoL10n.t('ai reload')} delay={100}>
         <button
           type="button"
           className={classes.iconButton}

@@ -38,6 +38,11 @@ export function MainMenu({ keys, onMenuClick, onDelete }: MainMenuProps) {
   const entries = useMemo(() => groups.flatMap(group => group.entries), [groups]);
   const menu = useMenu(entries, toTheRight);
   const { selection } = menu;
+  /** The next Enter sends what it has put into the field. */
+  const choose: MainMenuProps['onMenuClick'] = (event, entry) => {
+    menu.select(nothingSelected);
+    onMenuClick(event, entry);
+  };
 
   useImperativeHandle(keys, () => ({
     press(event) {
@@ -45,7 +50,7 @@ export function MainMenu({ keys, onMenuClick, onDelete }: MainMenuProps) {
       if (!entries.length || (selection.item < 0 && event.key !== 'ArrowDown')) return false;
       if (!isArrow && event.key !== 'Enter') return false;
       const chosen = event.key === 'Enter' ? chosenEntry(selection, entries) : undefined;
-      if (chosen) onMenuClick(event, chosen as AIMenuItem);
+      if (chosen) choose(event, chosen as AIMenuItem);
       else menu.selectByKey(moveSelection(event.key, selection, entries));
       return true;
     },
@@ -71,13 +76,7 @@ export function MainMenu({ keys, onMenuClick, onDelete }: MainMenuProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: leaving the list only closes its submenu.
     <div className={classes.mainMenu} onMouseLeave={() => menu.select(nothingSelected)}>
-      <NestedMenu
-        menu={menu}
-        entries={entries}
-        titleOf={titleOf}
-        asideOf={asideOf}
-        onMenuClick={onMenuClick}
-      />
+      <NestedMenu menu={menu} entries={entries} titleOf={titleOf} asideOf={asideOf} onMenuClick={choose} />
     </div>
   );
 }

@@ -94,6 +94,16 @@ test('a prompt is answered, followed up and taken into the note', async () => {
   expect(reported).toContain('result_panel click_save');
 });
 
+test('who has chosen a scenario by a key sends its example by the next one', async () => {
+  dispatchToStore(setLocale('zh_CN'));
+  await open(p('|'));
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  await vi.waitFor(() => expect(state().scenarioName).toBe('outline'));
+  await userEvent.keyboard('{Enter}');
+  await until('writing');
+  expect(asked()).toMatchObject([{ scenario: 'outline', input: expect.stringContaining('大纲') }]);
+});
+
 test('a selection is reworked, adjusted by keyboard, and replaced', async () => {
   await open(p('some |long| text'));
   await page.getByRole('menuitem', { name: 'Make shorter' }).click();
