@@ -25,8 +25,10 @@ export function typesetFormula(tex: string, parseError: string): TypesetFormula 
     });
     return { html, isValid: true };
   } catch (error) {
-    if (!(error instanceof katex.ParseError)) throw error;
+    // What the typesetter can't draw, such as "\textbf{\texttt{a}}", it tells in words for its makers.
+    const message =
+      error instanceof katex.ParseError ? error.message.replace(errorPrefix, parseError) : parseError;
     // The message quotes the formula, which is text and no markup.
-    return { html: escapeMarkup(error.message.replace(errorPrefix, parseError)), isValid: false };
+    return { html: escapeMarkup(message), isValid: false };
   }
 }

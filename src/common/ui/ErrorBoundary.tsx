@@ -4,6 +4,8 @@ interface ErrorBoundaryProps {
   children?: ReactNode;
   /** Stands in the place of what failed. */
   fallback?: ReactNode;
+  /** What has failed is drawn once more when this changes. */
+  attempt?: unknown;
   onError: (error: unknown, componentStack: string) => void;
 }
 
@@ -17,6 +19,10 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasError: boo
 
   componentDidCatch(error: unknown, { componentStack }: ErrorInfo): void {
     this.props.onError(error, componentStack ?? '');
+  }
+
+  componentDidUpdate({ attempt }: ErrorBoundaryProps, { hasError }: { hasError: boolean }): void {
+    if (hasError && attempt !== this.props.attempt) this.setState({ hasError: false });
   }
 
   render(): ReactNode {

@@ -173,6 +173,15 @@ describe('formulas', () => {
     ];
     expect(samples.filter(tex => !typesetFormula(tex, '').isValid)).toEqual([]);
   });
+
+  it.each([
+    '\\textbf{¥100}',
+    '\\textbf{\\texttt{a}}',
+    '\\begin{array}{x^2}\\end{array}',
+    '\\begin{CD} A @ \\end{CD}',
+  ])('say that something is wrong where the typesetter fails: %s', tex => {
+    expect(typesetFormula(tex, 'Parse Error')).toEqual({ html: 'Parse Error', isValid: false });
+  });
 });
 
 describe('link cards', () => {

@@ -41,7 +41,7 @@ const badges = new Map(
   }),
 );
 
-const shortened = (name = '') => (name.length > 5 ? `${name.slice(0, 5)}...` : name);
+const shortened = (name: string | null = '') => (name && name.length > 5 ? `${name.slice(0, 5)}...` : name);
 
 function Source({ item: { sourceId, author } }: { item: ContextItem }) {
   const icon = iconNames[sourceId] ?? sourceId;

@@ -40,7 +40,7 @@ function FeaturePanel({ name, isShown, field: fieldOf = none, load }: (typeof pa
   }, [isWanted, field, Panel, load]);
   return (
     Panel && (
-      <ComponentErrorBoundary name={name}>
+      <ComponentErrorBoundary name={name} attempt={isWanted}>
         <Panel />
       </ComponentErrorBoundary>
     )
