@@ -97,6 +97,12 @@ test('towards the host the page is the editor in its frame', async () => {
   expect((frame.contentWindow as any).noteEditor).toBeUndefined();
 });
 
+test('the host can open and close notes though the frame shows another page than the editor’s', async () => {
+  frame.src = 'data:text/html,';
+  await new Promise(resolve => frame.addEventListener('load', resolve, { once: true }));
+  expect([run('setupMediaPage', { mediaData }), run('clear')]).toEqual([true, true]);
+});
+
 test.each<[string, () => void]>([
   ['the host opens another note', () => page.VQ.setup({ guid: 'next' })],
   ['the host closes it', () => page.VQ.cleanup()],

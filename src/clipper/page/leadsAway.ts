@@ -1,4 +1,4 @@
-import { headOf, queryFirst } from './dom';
+import { headOf, linkAddress, queryFirst } from './dom';
 
 export const textLength = (element: Element) => element.textContent?.trim().length ?? 0;
 
@@ -24,6 +24,6 @@ function isHere(link: HTMLAnchorElement): boolean {
 /** Whether the heading is only the name of another page, such as that of a teaser or the site's first one. */
 export function leadsAway(heading: Element): boolean {
   const link = heading.closest('a') ?? heading.querySelector('a');
-  if (!link?.href || textLength(link) * 2 < textLength(heading)) return false;
+  if (!link || !linkAddress(link) || textLength(link) * 2 < textLength(heading)) return false;
   return !isHere(link);
 }

@@ -1,4 +1,4 @@
-import { computedStyleOf, queryAll } from '../page/dom';
+import { computedStyleOf, linkAddress, queryAll, titleOf } from '../page/dom';
 import { leadsAway } from '../page/leadsAway';
 import { isPictureToCome, shareOfPicture } from '../utils/waitingPicture';
 import { partsOf } from './shownTree';
@@ -46,7 +46,7 @@ export const isHeading = (element: Element) => /^h[1-6]$/.test(element.localName
 /** Where the site has its own name in the first heading, the article's is the one that the page is named after. */
 function namesPage(heading: Element): boolean {
   const text = heading.textContent?.trim() ?? '';
-  return text !== '' && document.title.trim().startsWith(text);
+  return text !== '' && titleOf(document).trim().startsWith(text);
 }
 
 const isTitle = (element: Element) =>
@@ -72,7 +72,7 @@ export function titlesIn(elements: readonly Element[]): ReadonlySet<Element> {
   const titles = elements.filter(isTitle);
   const naming = titles.filter(namesPage);
   if (titles.length > 0) return new Set(naming.length > 0 ? naming : titles);
-  const name = lettersOf(document.title);
+  const name = lettersOf(titleOf(document));
   const own = elements.filter(element => !leadsAway(element));
   const named = own.filter(element => isLine(element) && saysName(element, name));
   const lines = named.length > 0 ? named : own.filter(({ localName }) => localName === 'h2');
@@ -93,7 +93,8 @@ export function siteOf(host: string): string {
 
 /** Links to other sites are an article's sources, and those to its own parts their list. */
 function leadsOn(element: Element): boolean {
-  if (!element.matches('a[href]')) return false;
+  // A drawing's link doesn't tell the parts of its address.
+  if (!element.matches('a[href]') || !linkAddress(element)) return false;
   const { hostname, pathname, hash } = element as HTMLAnchorElement;
   const isWithinPage = hash.length > 1 && pathname === location.pathname;
   return !isWithinPage && siteOf(hostname) === siteOf(location.hostname);

@@ -400,6 +400,11 @@ test.each([
     `<div class="rich_media_content">${`<section><section><section>${tides}</section></section></section>`.repeat(4)}</div>`,
     4,
   ],
+  [
+    'has drawings with links',
+    `<div>${tides}${tides}<svg><a href="/sea"><text>Sea</text></a></svg><svg><a xlink:href="/moon"><text>Moon</text></a></svg>${tides}</div>`,
+    3,
+  ],
 ])('an article is whole and alone that %s', (_, html, count) => {
   document.body.innerHTML = html;
   const { content } = extension.clipArticle();

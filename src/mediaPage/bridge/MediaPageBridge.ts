@@ -169,7 +169,7 @@ export class MediaPageBridge {
 
   /** What the framed editor hasn't told yet, the host must hear while it can still read the note. */
   private closeNote(): void {
-    const editor = this.frameWindow?.VQ;
+    const { editor } = this;
     if (!editor?.queryCommandValue) return;
     const ask = (name: string, argument?: object) =>
       parseJson<Record<string, unknown>>(String(editor.queryCommandValue?.(name, argument)));
@@ -201,7 +201,7 @@ export class MediaPageBridge {
     const url = generateMediaUrl(given);
     const setup = url ? { ...given, mediaData: { ...mediaData, url } } : given;
     // Until the next page has loaded, the old one would tell of its note as if it were the next.
-    if (this.frameWindow?.VQ?.cleanup) this.forwardCall('cleanup', []);
+    if (this.editor?.cleanup) this.forwardCall('cleanup', []);
     change('SETUP_MEDIA_PAGE', setup);
     if (wjurl && this.iframe && !addressRuns(wjurl)) this.iframe.src = wjurl;
     if (protectedResources?.length) change('SET_PROTECTED_RESOURCES', protectedResources);
@@ -230,6 +230,15 @@ export class MediaPageBridge {
 
   private get frameWindow(): (Window & { VQ?: EditorCommands }) | null | undefined {
     return this.iframe?.contentWindow as (Window & { VQ?: EditorCommands }) | null | undefined;
+  }
+
+  /** None where the frame shows the browser's own page, since the editor's could not be loaded. */
+  private get editor(): EditorCommands | undefined {
+    try {
+      return this.frameWindow?.VQ;
+    } catch {
+      return;
+    }
   }
 
   private get hasFrameFocus(): boolean {
