@@ -237,7 +237,7 @@ export class MediaPageBridge {
     try {
       return this.frameWindow?.VQ;
     } catch {
-      return;
+      return undefined;
     }
   }
 
