@@ -32,6 +32,8 @@ test.each([
     '- [x] a\n- [ ] b',
     '<ul style="--vq-todo:true;" todo="true"><li style="--vq-checked:true;" data-checked="true"><p>a</p></li><li><p>b</p></li></ul>',
   ],
+  // One can write in an item that the answer leaves empty.
+  ['- a\n-', '<ul><li><p>a</p></li><li><p></p></li></ul>'],
   [
     '|a|\n|-:|\n|b<br>c|',
     '<table><thead><tr><th style="text-align:right">a</th></tr></thead><tbody><tr><td style="text-align:right">b<br>c</td></tr></tbody></table>',

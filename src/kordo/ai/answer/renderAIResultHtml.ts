@@ -86,6 +86,8 @@ function renderBlocks(parent: Node, blocks: readonly AIResultBlock[]): void {
     if (block.type === 'pre') declare(element, '--vq-meta', codeMeta(block.attrs.language));
     renderInline(element, block.content);
     renderBlocks(element, block.children);
+    // Nobody could write in an empty item, or in one whose code has come behind it.
+    if (block.type === 'li' && !block.children.length) element.append(inertDocument.createElement('p'));
     const isTodo = block.type === 'ul' && (findTodos(element) || block.attrs.todo === true);
     if (isTodo) declare(element, '--vq-todo', 'true');
     const attrs = isTodo ? { ...block.attrs, todo: true } : block.attrs;
