@@ -4,6 +4,8 @@ import { COPY_MUTI_NODE_TEXT as each, COPY_PLACEHOLDER as mark, withoutMindMapMa
 const node = '{"id":"a","name":"a < b","children":null,"html":"<p>a &lt; b</p>"}';
 const branch = '{"id":"c","name":"c","children":[{"id":"d","name":"d"}],"_children":[{"id":"e","name":"e"}]}';
 const record = '{"id":7,"name":"Ann","email":"ann@a.test"}';
+const tree = '{"id":"7","name":"src","children":3}';
+const customer = '{"id":"7","name":"Ann","remark":"VIP","phone":"1"}';
 const list = '<ul><li>a &lt; b</li><li>c<ul><li>d</li><li>e</li></ul></li></ul>';
 
 test.each([
@@ -29,6 +31,8 @@ test.each([
   ['code that somebody copied', 'text/plain', node, node],
   ['other code', 'text/html', '{"id":1}', '{"id":1}'],
   ['a record of others', 'text/html', `<pre>${record}</pre>`, `<pre>${record}</pre>`],
+  ['others’ record that has children', 'text/html', `<pre>${tree}</pre>`, `<pre>${tree}</pre>`],
+  ['others’ record that has a remark', 'text/html', `<pre>${customer}</pre>`, `<pre>${customer}</pre>`],
   ['a new map’s only node', 'text/html', '{"id":"1","name":"a","initCreated":"1"}', 'a'],
   ['markup of others', 'text/html', '<p>{"a"}</p>', '<p>{"a"}</p>'],
 ])('a note takes in %s', (_, type, value, expected) => {

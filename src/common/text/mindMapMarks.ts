@@ -1,3 +1,4 @@
+import { isRecord } from '../data/isRecord';
 import { escapeMarkup } from './escapeMarkup';
 
 /** Marks what comes from a mind map; the last copy is kept under this key. */
@@ -28,11 +29,18 @@ const ofNodes = [
   'initCreated treeDirection pathType treeTheme',
 ].flatMap(names => names.split(' '));
 
-/** Records of other programs have an id and a name, too, and further fields that no node has. */
-const isNode = (record: Node & { id?: unknown }): boolean =>
-  Boolean(record.id) &&
-  typeof record.name === 'string' &&
-  (Object.keys(record).length === 2 || ofNodes.some(field => field in record));
+/** Data of other programs has ids, names and children, too. */
+const isTree = (value: unknown): value is Node & Record<string, unknown> =>
+  isRecord(value) &&
+  [value.id, value.name ?? ''].every(field => typeof field === 'string') &&
+  [value.children ?? [], value._children ?? []].every(list => Array.isArray(list) && list.every(isTree));
+
+/** As a rule it has further fields, which no node has. */
+const isNode = (value: unknown): value is Node =>
+  isTree(value) &&
+  value.name !== undefined &&
+  (Object.keys(value).length === 2 ||
+    ofNodes.some(field => field in value && (field !== 'remark' || isRecord(value[field]))));
 
 /** Copied nodes are written as their records, to which a clipboard can add a document around them. */
 function readNodes(text: string): Node[] {
