@@ -1,3 +1,4 @@
+import { EditorState } from '@codemirror/state';
 import { expect, it, test } from 'vitest';
 import { codeLanguages } from '../base/schema/codeLanguageTable';
 import { textDiff } from '../base/text/textDiff';
@@ -39,6 +40,18 @@ it('has a mode for every language but one', async () => {
   for (const name of codeLanguages) if (!(await loaders[name]?.())) missing.push(name);
   expect(missing).toEqual(['Lezer']);
 }, 60_000);
+
+test.each([
+  ['Yacas', '文'],
+  ['Factor', '" '],
+  ['NSIS', '/* '],
+  ['Gas', 'constructor'],
+  ['TOML', '"\u2028'],
+  ['Spreadsheet', '"\u2028'],
+])('takes what is typed in %s', async (language, text) => {
+  const state = EditorState.create({ extensions: await legacyLanguageLoaders[language]() });
+  expect(state.update({ changes: { from: 0, insert: text } }).state.doc.toString()).toBe(text);
+});
 
 test.each([
   ['JavaScript', 'if (a) {\nb(`x\n y`);\n}', 'if (a) {\n  b(`x\n y`);\n}'],

@@ -1,5 +1,6 @@
 import type { Extension } from '@codemirror/state';
 import { codeLanguages } from '../../base/schema/codeLanguageTable';
+import { steadyMode } from './steadyMode';
 
 export type LanguageLoaders = { readonly [displayName: string]: () => Promise<Extension> };
 
@@ -8,7 +9,7 @@ const mode = (name: string) => async (): Promise<Extension> => {
   const { languages } = await import('@codemirror/language-data');
   const found = languages.find(language => language.name === name);
   if (!found) throw new Error(`no mode for ${name}`);
-  return found.load();
+  return steadyMode(await found.load());
 };
 
 /** The first ones write more than their plain language, so that a pasted component looks right too. */
