@@ -52,6 +52,16 @@ test.each([
   expect(commented(b)).not.toMatch(/a/);
 });
 
+test('two who comment on a very long line at once both keep their thread', async () => {
+  const [a, b] = [openShared([p('long '.repeat(30_000))], [comments()]), openShared([], [comments()])];
+  await started();
+  synchronize(a, b);
+  comment(a, 'a', 1, 3);
+  comment(b, 'b', 1, 3);
+  for (let round = 0; round < 2; round++) synchronize(a, b);
+  expect([a, b].map(page => commented(page).slice(0, 6))).toEqual(['lo:a,b', 'lo:a,b']);
+});
+
 test('two who comment and format at once keep both, though nobody may write any more when they hear of each other', async () => {
   const [a, b] = [openShared([p('words')], [comments()]), openShared([], [comments()])];
   await started();

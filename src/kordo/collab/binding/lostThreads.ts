@@ -71,7 +71,7 @@ export class KnownThreads {
         item => isLive(item) || hadFormat(item),
       ).filter(([id, threads]) => threads.length && whereIs(id) === undefined);
       this.learn(buried);
-      found.push(...buried);
+      for (const letter of buried) found.push(letter);
     }
     return found;
   }
@@ -105,12 +105,12 @@ function broughtThreads(event: YTextEvent, had: ReadonlySet<string>): string[][]
     if (item.deleted) continue;
     const { content, id } = item;
     if (!(content instanceof ContentFormat)) {
-      const run = Array.from(
-        { length: content instanceof ContentString ? item.length : 0 },
-        (): string[] => [],
-      );
-      letters.push(...run);
-      if (stoodBefore) for (const { over } of open.values()) over.push(...run);
+      // One by one: a pasted text may have more letters than a call takes arguments.
+      for (let i = content instanceof ContentString ? item.length : 0; i > 0; i--) {
+        const letter: string[] = [];
+        letters.push(letter);
+        if (stoodBefore) for (const { over } of open.values()) over.push(letter);
+      }
       continue;
     }
     if (content.key !== commentsAttribute) continue;

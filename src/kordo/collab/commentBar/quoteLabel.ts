@@ -16,8 +16,8 @@ function storedText(type: string, quote: string): string {
   } catch {
     return quote;
   }
-  // Files say their hash before their name.
-  return quote.replace(/^\w*\|(?:null$)?/, '');
+  // Files say their hash before their name; pictures of the web have neither.
+  return quote.replace(/^\w*\|(?:(?:null|undefined)$)?/, '');
 }
 
 /** What a thread is about, in a line and in the user's language. */

@@ -37,13 +37,13 @@ export function quoteTextOfNode({ type, attrs, textContent }: Node): string {
   if (hasRole(type, 'picture', 'attachment')) return `${attrs.hash}|${attrs.filename}`;
   switch (name) {
     case 'onlinevideo':
-      return attrs.href;
+      return attrs.href ?? '';
     case 'bookmark':
-      return attrs.title || attrs.description;
+      return attrs.title || attrs.description || '';
     case 'baidupan':
-      return attrs.name || attrs.path;
+      return attrs.name || attrs.path || '';
     case 'baidumap':
-      return attrs.poiName || `${attrs.fromName} - ${attrs.toName}`;
+      return attrs.poiName || `${attrs.fromName ?? ''} - ${attrs.toName ?? ''}`;
     case 'mathblock':
       return attrs.latex;
     case 'smarttable':

@@ -34,9 +34,8 @@ function hasLock(doc: Node, from: number, to: number): boolean {
 const read = (node: Node, from: number, to: number): string =>
   node.textBetween(from, to, '', leaf => (isLockedText(leaf) ? locked : ''));
 
-/** A card may have no title yet. */
 function readBlock(node: Node): string {
-  const own = quoteTextOfNode(node) ?? '';
+  const own = quoteTextOfNode(node);
   return own === node.textContent ? read(node, 0, node.content.size) : own;
 }
 
