@@ -3,6 +3,7 @@ import { type SyntheticEvent, useEffect, useReducer, useState } from 'react';
 import { getLogger } from '../../../common/log/loggers';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { useTryAgain } from '../resources/useTryAgain';
+import { decodeTextFile } from './decodeTextFile';
 
 type Status = 'downloading' | 'done' | 'failed';
 
@@ -42,9 +43,9 @@ export function TextViewer({ client, node }: { client: string; node: Node }) {
     fetch(url, { mode: 'cors', credentials: 'include', cache, signal: request.signal })
       .then(answer => {
         if (!answer.ok) throw new Error(String(answer.status));
-        return answer.text();
+        return answer.arrayBuffer();
       })
-      .then(loaded => setContent({ text: loaded, status: 'done' }))
+      .then(bytes => setContent({ text: decodeTextFile(bytes), status: 'done' }))
       .catch(error => {
         if (request.signal.aborted) return;
         getLogger('files').error('TextViewer: 下载文本失败', error);
