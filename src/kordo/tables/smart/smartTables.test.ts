@@ -641,6 +641,13 @@ it.each(['member', 'multipleSelect'])(
   },
 );
 
+it('a person without a name can be picked like others', async () => {
+  await open(smart([type('member')], [[[schema.nodes.membercapsule.create({ uuid: 'a' })]]]));
+  view.dom.querySelector<HTMLElement>('td .contentDOM')!.click();
+  const picker = Object.values(editorStore.getState().contact.popups).at(-1);
+  expect(picker).toMatchObject({ defaultSelected: [{ uuid: 'a', name: '' }] });
+});
+
 it('counts pasted figures that have commas, as spreadsheets show them, and leaves other text as it is', async () => {
   const lines = ['-1,200.50', '1,300', 'May 3,000', '0,125'];
   await open(smart([type('number')], [[''], [''], [''], [''], ['']]));

@@ -28,7 +28,7 @@ export interface MemberReport {
 function membersIn(cell: Node): Member[] {
   const members: Member[] = [];
   cell.descendants(({ type, attrs: { name, avatar, uuid } }) => {
-    if (type.name === 'membercapsule') members.push({ name, avatar, uuid });
+    if (type.name === 'membercapsule') members.push({ name: name ?? '', avatar, uuid });
   });
   return members;
 }
