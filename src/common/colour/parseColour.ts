@@ -8,18 +8,20 @@ export interface Colour {
 }
 
 let pixel: CanvasRenderingContext2D | null | undefined;
+/** That nobody writes. */
+const unlikely = 'rgba(1, 2, 3, 0.01)';
 const parsed = new Map<string, Colour | null>();
 
 /** Reads any notation that the browser knows, by painting with it. */
 function read(text: string): Colour | null {
-  if (
-    !CSS.supports('color', text) ||
-    /^(inherit|initial|unset|revert.*|currentcolor)$|var\(/i.test(text.trim())
-  )
-    return null;
+  if (!CSS.supports('color', text) || /^currentcolor$/i.test(text.trim())) return null;
   pixel ??= document.createElement('canvas').getContext('2d', { willReadFrequently: true })!;
-  pixel.fillStyle = text;
+  // What only an element can have, such as "inherit", is no colour to a canvas: it keeps the one before.
+  pixel.fillStyle = unlikely;
+  const before = pixel.fillStyle;
+  pixel.fillStyle = text.replace('-webkit-link', 'linktext');
   const written = String(pixel.fillStyle);
+  if (written === before) return null;
   const hex = /^#(..)(..)(..)$/.exec(written);
   if (hex) {
     const [r, g, b] = hex.slice(1).map(channel => Number.parseInt(channel, 16));
