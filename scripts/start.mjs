@@ -34,6 +34,7 @@ const refused = ({ code, message }) =>
 
 // What can't work is told before the build, which replaces the files that a running server hands out.
 if (!Number.isInteger(address.port)) stop(`PORT=${process.env.PORT} is no number.`);
+if (/[#!?]/.test(root)) stop(`The build can't read a folder with #, ! or ? in its path: move ${root}.`);
 try {
   const probe = createServer();
   await once(probe.listen(address), 'listening');
