@@ -91,9 +91,9 @@ export function opened(nodes: readonly Node[], selection: Selection): Slice {
   const isSummary = isAtStart($from) && countLines(nodes) < countLines(selection.content().content.content);
   // Lines that stand for several items, or for a list and what is below that, would all go into the first item.
   const leavesList = isAtStart($from) && !!innermostList($from) && !$from.sameParent($to) && nodes.length > 1;
-  // Nor does what stands for a table and the lines below it go into its first cell.
-  const leavesCell = partsCells($from, $to) && !!wholeBlocks(selection);
-  const leaves = leavesCell || (leavesList && isLine(first));
+  // Nor does what stands for a table and the lines below it go into its first cell, or a title into the quote below that.
+  const isAbove = partsCells($from, $to) || nodes.slice(1).some(({ type }) => type === $from.node(-1)?.type);
+  const leaves = (isAbove && !!wholeBlocks(selection)) || (leavesList && isLine(first));
   const goesOn = !isBelow && !(isOther && isSummary) && !leaves && open(first, $from);
   return new Slice(
     content,
@@ -176,13 +176,15 @@ export function placeOfTitle(answer: readonly Node[], selection: Selection): num
   const [old] = olds;
   if (!next || !old || !isLine(first) || !first.childCount) return;
   const count = countLines(answer);
-  const isNext = isPartOf(next.textContent, old.line.textContent);
+  const [isFirst, isNext] = [first, next].map(node => isPartOf(node.textContent, old.line.textContent));
   const isMore = count === olds.length + 1 && (first.type.name === 'h' || isBold(first));
   const endsSo = first.type.name === 'p' && endsInColon(first) && !first.firstChild!.marks.length;
   // A letter may begin with "Dear Ann:" in another language.
   const isSaid = endsSo && (count !== olds.length || isNext);
-  const isOld = isTitle(old.line) || (!isSaid && isPartOf(first.textContent, old.line.textContent));
-  const isRepeated = isOld && !(isSaid ? isTitle(next) : isNext);
+  // In another language only their number tells.
+  const hasOneMore = answeredLines(answer).filter(isHeading).length === olds.filter(isHeading).length + 1;
+  const isOther = !isFirst && isTitle(next) && (isSaid || hasOneMore);
+  const isRepeated = (isFirst || isTitle(old.line)) && !isNext && !isOther;
   if (!(isMore || isSaid) || isRepeated || old.start > startOfWords(old.line, old.$line.pos)) return;
   let $above = old.$line;
   // Nor is it in the first cell of a table that is selected with others.

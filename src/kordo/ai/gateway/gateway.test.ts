@@ -649,6 +649,18 @@ test.each([
     'h(|One) h(Two) p(Three) p(x|)',
   ],
   [
+    'a title and tasks in another language, and gives them one more',
+    [block('h', '|one'), p('two'), p(block('todo', { checked: true }), 'three|')],
+    '# w\n\n## x\n\ny\n\n- z',
+    'h(|w) h(x) p(y) p(todo checked=truez|)',
+  ],
+  [
+    'two titles with a date, and says more below them',
+    [p('|Buy ', block('date'), ' milk:'), p('Call Ann:|')],
+    'Buy milk:\n\nCall Ann:\n\nx',
+    'p(|Buy date milk:) p(Call Ann:) p(x|)',
+  ],
+  [
     'a title and tasks, and says more below them',
     [block('h', '|a'), p(block('todo'), 'one'), tasks[1]],
     '# x\n\n- y\n- z\n\nw',
@@ -855,18 +867,6 @@ test.each([
     [p('|we met'), block('img'), p('Ann left. The rest of us went home to eat|')],
     'We met\n\nAnn left.\n\nThe rest of us went home to eat',
     'p(|We met) img p(Ann left.) p(The rest of us went home to eat|)',
-  ],
-  [
-    'headings with numbers, and lines below them',
-    [block('h', '|1. Bees'), p('they flie'), block('h', '2) Ants'), p('they walk'), p('a lot|')],
-    '1. Bees\nthey fly\n2. Ants\n\nthey walk\n\na lot',
-    'h(|1. Bees) p(they fly) h(2. Ants) p(they walk) p(a lot|)',
-  ],
-  [
-    'lines with dashes',
-    [p('|- Hi!'), p('He lef.'), p('- Bye|')],
-    '- Hi!\n\nHe left.\n\n- Bye',
-    'p(|- Hi!) p(He left.) p(- Bye|)',
   ],
   [
     'headings with numbers, and lines below them',

@@ -73,19 +73,18 @@ function lineLike(old: OldLine, now: Node, source?: OldLine): Node | undefined {
   return hasRole($line.parent, 'item') ? $line.parent.type.create({ checked: checked || null }, like) : like;
 }
 
-/** The place for a block above or below a line, by itself or beside others of its kind. */
+/** The place for a block above or below a line, inside of what may hold it. */
 function beside(
   { start, end, $line }: OldLine,
   node: Node,
-  isAlike: boolean,
   side: 1 | -1,
+  outOf: readonly NodeRole[],
 ): Added | undefined {
   const { doc } = $line;
   let $out = $line;
   const canHold = () => {
     const at = $out.index() + (side > 0 ? 1 : 0);
-    const isPlace = isAlike || !hasRole($out.parent, 'item', 'list', 'cell');
-    return isPlace && $out.parent.canReplaceWith(at, at, node.type);
+    return !hasRole($out.parent, ...outOf) && $out.parent.canReplaceWith(at, at, node.type);
   };
   while (!canHold()) {
     if (!$out.depth) return;
@@ -96,6 +95,10 @@ function beside(
   const [first, last] = side > 0 ? [end, pos] : [pos, start];
   return doc.textBetween(first, last).trim() ? undefined : { pos, node };
 }
+
+/** A block that an answer has by itself goes on in no list beside it, nor in a quote that it has read as such. */
+const outside = ({ around }: NewLine): NodeRole[] =>
+  around.includes('blockquote') ? ['item', 'list', 'cell', 'box'] : ['item', 'list', 'cell'];
 
 const isEmptyLine = (node?: Node | null) => !!node && isLine(node) && !node.childCount;
 
@@ -178,7 +181,7 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
     const last = answer.at(-1);
     if (last?.type !== p || news.length !== olds.length + 1 || arePlain(news)) return;
     const edits = rewrittenLines(answer.slice(0, -1), selection);
-    const remark = edits && beside(olds.at(-1)!, last, false, 1);
+    const remark = edits && beside(olds.at(-1)!, last, 1, outside(news.at(-2)!));
     return remark && { ...edits, added: [...edits.added, remark] };
   }
   const oldOf = new Map(pairs.map(([old, now]) => [now, olds[old]]));
@@ -226,7 +229,7 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
       const isText = isLine(line) && line.type.name !== 'h';
       const isAlike = isText && (arePlain(news) || (around !== '' && around === news[next].around));
       const node = isAlike ? lineLike(old, marked[i], olds[sources[i]!]) : around ? undefined : marked[i];
-      return node && beside(old, node, isAlike, side);
+      return node && beside(old, node, side, isAlike ? [] : outside(news[next]));
     };
     // What was a part of the next line isn't parted from that by a picture or an empty line.
     isOfNext ||= isOf(i, i + 1, 1) && !isOf(i, i - 1, -1);

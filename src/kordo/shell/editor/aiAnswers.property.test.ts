@@ -91,6 +91,7 @@ const additions: Record<string, (parts: string[], at: number) => string[]> = {
   nothing: parts => parts,
   'a sentence before it': parts => [`${news}:`, ...parts],
   'a title': parts => [`# ${news}`, ...parts],
+  titles: parts => parts.flatMap(part => [`# ${news}`, part]),
   'a paragraph': (parts, at) => [...parts.slice(0, at), news, ...parts.slice(at)],
   'an item': parts => parts.map(part => part.replace(/^(- (?:\[.\] )?|1\. )(.*)$/m, `$&\n$1${news}`)),
 };
@@ -104,9 +105,9 @@ test('an answer that repeats what is selected leaves it as it is, whatever it ad
       fc.boolean(),
       fc.boolean(),
       fc.constantFrom(...Object.keys(additions)),
-      (blocks, a, b, hasBoxes, isTight, added) => {
-        const [first, last] = [a % blocks.length, b % blocks.length].sort((a, b) => a - b);
-        const selected = blocks.slice(first, last + 1);
+      (note, a, b, hasBoxes, isTight, added) => {
+        const [first, last] = [a % note.length, b % note.length].sort((a, b) => a - b);
+        const selected = note.slice(first, last + 1);
         fc.pre(selected.every(canBeMarkdown) && !!selected[0].textContent && !!selected.at(-1)!.textContent);
         const parts = selected.map(node => toMarkdown(node, hasBoxes)).filter(Boolean);
         const said = additions[added](parts, 1 + (a % parts.length));
@@ -115,7 +116,7 @@ test('an answer that repeats what is selected leaves it as it is, whatever it ad
         fc.pre(added === 'nothing' || answer.match(/[a-z].*$/gm)!.length > 3);
 
         const { nodeViews: _, ...code } = codeBlockFeature;
-        const view = openNote([clipboardFeature, code], blocks, [history()]);
+        const view = openNote([clipboardFeature, code], note, [history()]);
         const { doc, tr, schema } = view.state;
         view.setProps({ clipboardParser: ClipboardParser.fromSchema(schema) });
         const sizeOf = (nodes: readonly Node[]) => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
@@ -129,9 +130,14 @@ test('an answer that repeats what is selected leaves it as it is, whatever it ad
         view.destroy();
 
         after.check();
-        const old = blocksIn(after).filter(block => !block.includes(news));
+        const blocks = blocksIn(after);
+        const old = blocks.filter(block => !block.includes(news));
         expect(old, `${answer}\n\n${doc}\n\n${after}`).toEqual(blocksIn(doc));
         expect(after.textContent.split(news).length - 1, answer).toBe(answer.split(news).length - 1);
+        expect(
+          blocks.filter(block => block.includes(news) && block.startsWith('blockquote')),
+          answer,
+        ).toEqual([]);
       },
     ),
     { numRuns: 500 },
