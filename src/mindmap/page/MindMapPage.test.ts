@@ -109,11 +109,12 @@ test('a tree that cannot be read fails, and there is nothing to save over it', (
 
 test.each([
   [{}, '思维导图笔记'],
+  [{ note: null, env: null, user: null, rte: { locale: null } }, '思维导图笔记'],
   [{ rte: { locale: 'en' } }, 'Mindmap note'],
   [{ outlineModeEnabled: true, rte: { locale: 'en' } }, 'Outline note'],
 ])('a new note of %j is called %s', (payload, name) => {
   const page = new MindMapPage({ mindmap: load, outline: load });
-  page.setup(payload);
+  page.setup(payload as object);
   expect(page.configs?.data).toMatchObject({ id: '1', name, initCreated: '1' });
 });
 

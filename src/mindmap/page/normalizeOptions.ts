@@ -49,9 +49,11 @@ function mapOf(resources: MindMapResource[] | ResourceMap | undefined): Resource
   return Object.fromEntries(resources.map(resource => [resource.hash, resource]));
 }
 
+/** An app may send null for what it hasn't: defaults of a destructured record wouldn't count then. */
 function read(options: MindMapSetupOptions): NormalizedOptions {
-  const { rte = {}, note = {}, env = {}, user = {}, outlineModeEnabled = false } = options;
-  const { locale = 'zh-CN' } = rte;
+  const [rte, user] = [options.rte ?? {}, options.user ?? {}];
+  const outlineModeEnabled = options.outlineModeEnabled ?? false;
+  const locale = rte.locale ?? 'zh-CN';
   const markup = rte.vqml || rte.html || newTreeMarkup(titleOfNewNote(locale, outlineModeEnabled));
   const mindmapData = readTreeOfNote(markup);
   const resourcesMap = mapOf(rte.resources);
@@ -64,11 +66,11 @@ function read(options: MindMapSetupOptions): NormalizedOptions {
       isCorvantaChina: user.isCorvantaChina ?? true,
       isMindmapInBrimLeaf: rte.isMindmapInBrimLeaf ?? false,
       locale,
-      margin: env.margin ?? { note: { top: 0 } },
-      noteGuid: note.guid || rte.noteGuid || '',
+      margin: options.env?.margin ?? { note: { top: 0 } },
+      noteGuid: options.note?.guid || rte.noteGuid || '',
       readonly: !(rte.active ?? true),
       theme: options.theme ?? 'light',
-      user: options.user,
+      user: options.user ?? undefined,
       showScale: options.showScale ?? false,
       scale: options.scale ?? 1,
       defaultTreeDirection: options.defaultTreeDirection ?? '',
