@@ -1,10 +1,13 @@
 import { isRecord } from '../../../common/data/isRecord';
+import { escapeMarkup } from '../../../common/text/escapeMarkup';
 import { ROOT_ID } from '../pageConstants';
 import type { MindMapNode, MindMapRoot } from './treeRecord';
 
+const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+
 /**
- * A tree from outside as the editors rely on it: every node has an id of its own, and ids and texts are
- * texts. All else stays as it is. What is no tree at all is an error.
+ * A tree from outside as the editors rely on it: every node has an id of its own, ids and texts are texts, and
+ * links and remarks are records. All else stays as it is. What is no tree at all is an error.
  */
 export function checkTree(tree: unknown): MindMapRoot {
   const ids = new Set<string>();
@@ -27,6 +30,9 @@ export function checkTree(tree: unknown): MindMapRoot {
     for (const field of ['name', 'html'])
       if (field in node && typeof node[field] !== 'string') node[field] = String(node[field] ?? '');
     if (node.icons && !Array.isArray(node.icons)) node.icons = [String(node.icons)];
+    const { relatedUrl, remark } = node;
+    if (isFilledText(relatedUrl)) node.relatedUrl = { type: 'link', url: relatedUrl };
+    if (isFilledText(remark)) node.remark = { htmlContent: `<p>${escapeMarkup(remark)}</p>` };
     for (const list of ['children', '_children']) {
       const nodes = node[list];
       if (nodes) node[list] = [nodes].flat().flatMap(child => (child ? [check(child, id)] : []));

@@ -35,8 +35,6 @@ export function readTree(given: unknown): MindMapRoot {
     node.name ??= '';
     for (const field of ofDrawing) delete node[field];
     if (!node.icons) delete node.icons;
-    if (isText(node.remark)) node.remark = { htmlContent: textRecord(node.remark).html };
-    if (isText(node.relatedUrl)) node.relatedUrl = { type: 'link', url: node.relatedUrl };
     for (const field of ['relatedUrl', 'relatedImage', 'remark'] as const)
       if (node[field] && !isRecord(node[field])) delete node[field];
     if (node.remark?.htmlContent) node.remark.htmlContent = String(node.remark.htmlContent);

@@ -43,6 +43,15 @@ test.each([
     '<center style="x">{"id":"1","name":"two\n\nwords"}</center>',
     { id: '1', name: 'two words' },
   ],
+  [
+    'a link and a remark that are bare texts',
+    '<center>{"id":"1","relatedUrl":"https://a.example","remark":"a &lt; b"}</center>',
+    {
+      id: '1',
+      relatedUrl: { type: 'link', url: 'https://a.example' },
+      remark: { htmlContent: '<p>a &lt; b</p>' },
+    },
+  ],
 ])('reads %s', (_, markup, data) => {
   expect(retrieveDataFromVqml(markup).data).toEqual(data);
 });
