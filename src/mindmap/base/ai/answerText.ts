@@ -1,12 +1,12 @@
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import type { AIAnswerPiece } from './requestAI';
 
-/** A piece of the answer with its blocked words covered. */
-export function answerText({ text = '', blocked_words = [] }: AIAnswerPiece['data']): string {
-  return blocked_words.reduce(
+/** A piece of the answer with its blocked words covered. The service may send null where it has none. */
+export function answerText({ text, blocked_words }: AIAnswerPiece['data']): string {
+  return (blocked_words ?? []).reduce(
     (shown, { matchItem }) =>
       matchItem ? shown.replaceAll(matchItem, () => '*'.repeat([...matchItem].length)) : shown,
-    text,
+    text ?? '',
   );
 }
 

@@ -90,10 +90,12 @@ test('a stream that never opens ends after two minutes', () => {
   expect(heard).toEqual(['connecting', 'done']);
 });
 
-test('blocked words are covered wherever they stand', () => {
-  expect(answerText({ text: 'abab $& c', blocked_words: [{ matchItem: 'ab' }, { matchItem: '' }] })).toBe(
-    '**** $& c',
-  );
+test.each([
+  [{ text: 'abab $& c', blocked_words: [{ matchItem: 'ab' }, { matchItem: '' }] }, '**** $& c'],
+  [{ text: 'tea', blocked_words: null }, 'tea'],
+  [{ text: null }, ''],
+])('of the piece %j, %j shows', (piece, shown) => {
+  expect(answerText(piece)).toBe(shown);
 });
 
 test.each([

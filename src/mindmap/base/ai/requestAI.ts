@@ -5,7 +5,7 @@ import { getServiceBaseUrl } from './getServiceBaseUrl';
 export type AIStatus = 'connecting' | 'content' | 'done';
 
 export interface AIAnswerPiece {
-  data: { text?: string; blocked_words?: { matchItem: string }[]; finish_reason?: string };
+  data: { text?: string | null; blocked_words?: { matchItem: string }[] | null; finish_reason?: string };
   requestId: string;
 }
 
