@@ -660,6 +660,7 @@ test.each([
     'Buy milk:\n\nCall Ann:\n\nx',
     'p(|Buy date milk:) p(Call Ann:) p(x|)',
   ],
+  ['tasks, and says more below them', tasks, '- x\n- y\n\nz', 'p(todo|x) p(todo checked=truey) p(z|)'],
   [
     'a title and tasks, and says more below them',
     [block('h', '|a'), p(block('todo'), 'one'), tasks[1]],

@@ -176,14 +176,15 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
   if (areDone || areTasks || olds.some(({ $line }) => findSmartTable($line))) return;
   const sources = oldLinesOf(texts(olds), texts(news));
   const pairs = pairLines(olds, news, sources);
-  if (!pairs.length) {
+  const last = answer.at(-1);
+  const isRemark = last?.type === p && news.length === olds.length + 1 && !arePlain(news);
+  if (isRemark && (!pairs.length || olds.every(isItem))) {
     // All but "Let me know if you need more." may be of their kinds, in other words or another language.
-    const last = answer.at(-1);
-    if (last?.type !== p || news.length !== olds.length + 1 || arePlain(news)) return;
     const edits = rewrittenLines(answer.slice(0, -1), selection);
     const remark = edits && beside(olds.at(-1)!, last, 1, outside(news.at(-2)!));
-    return remark && { ...edits, added: [...edits.added, remark] };
+    if (remark) return { ...edits, added: [...edits.added, remark] };
   }
+  if (!pairs.length) return;
   const oldOf = new Map(pairs.map(([old, now]) => [now, olds[old]]));
   const newOf = new Map(pairs);
 
@@ -217,7 +218,7 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
     return isPartOf(news[i].line.textContent, old.line.textContent);
   };
   let isOfNext = false;
-  let last = 0;
+  let lowest = 0;
   const added = news.flatMap(({ line, around }, i): (Added | undefined)[] => {
     if (oldOf.has(i)) {
       isOfNext = false;
@@ -234,11 +235,11 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
     // What was a part of the next line isn't parted from that by a picture or an empty line.
     isOfNext ||= isOf(i, i + 1, 1) && !isOf(i, i - 1, -1);
     // What it adds above may stand below the list that this would go on in.
-    const inOrder = (place?: Added) => (place && place.pos >= last ? place : undefined);
+    const inOrder = (place?: Added) => (place && place.pos >= lowest ? place : undefined);
     const above = isOfNext ? inOrder(placeAt(i + 1, -1)) : undefined;
     const below = above ? undefined : inOrder(placeAt(i - 1, 1));
     const place = above ?? below ?? inOrder(placeAt(i + 1, -1));
-    last = place?.pos ?? last;
+    lowest = place?.pos ?? lowest;
     // The note may have that rule already.
     if (place && line.type.name === 'hr' && doc.nodeAt(place.pos)?.type === line.type) return [];
     if (place && !below) return onTop(doc, place);
