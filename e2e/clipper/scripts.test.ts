@@ -202,6 +202,18 @@ test.each(hostile)('a page that %s is clipped all the same', async (_, body) => 
   expect(markup).not.toMatch(/<script|\son\w+=|(?:java|vb)script:/i);
 });
 
+test('an old page, whose libraries have their own nodes and lists, is clipped with the title above its text', async () => {
+  const page = await open({
+    '/news': `<!doctype html><title>Ebb - Harbour Paper</title><body>${menu}<div><div><h1>Ebb</h1></div><div>${`<p>${sentence.repeat(5)}</p>`.repeat(8)}</div></div>
+      <script>function Node() {} Array.prototype.reduce = function () { return this }</script>`,
+  });
+  const { markup } = await clipPage(page, { scripts });
+  for (const name of ['QZClipperBridge', 'QZUtility', 'QZDOMClipper'])
+    await page.evaluate(script(`qzdomclipper/${name}`));
+  const { content } = await page.evaluate(() => (window as any).extension.clipArticle());
+  for (const clip of [markup, content]) expect(clip).toMatch(/<h1>Ebb<.*Twice/);
+});
+
 test('a page that locks the clipper out fails the clip', async () => {
   const page = await open({
     '/news': `<body><p>x</p><script>Object.defineProperty(window, 'Browser', { value: 1 })</script>`,

@@ -113,7 +113,8 @@ function markupAboveTarget(component: DetectComponent, search: PageSearch, docum
 export function titleFromDocument(title: string): string {
   let parts = title.split(/ (?:--|-|>>|<<|\||\/) /);
   if (parts.length === 1) parts = title.split(': ');
-  const longest = parts.reduce((best, part) => (part.length > best.length ? part : best));
+  let [longest] = parts;
+  for (const part of parts) if (part.length > longest.length) longest = part;
   return /\s/.test(longest) ? longest : title;
 }
 

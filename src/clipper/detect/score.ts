@@ -1,3 +1,4 @@
+import { sumOf } from '../page/sumOf';
 import type { DetectComponent } from './DetectComponent';
 import type { Candidate, Details } from './ExploreRecord';
 
@@ -151,7 +152,7 @@ export function pointsFirst(candidate: Candidate, reference: Candidate, language
 const firstBase = (candidate: Candidate): number => candidate.__points_history?.slice(-1)[0] ?? 0;
 
 function spreadBase(base: number, parts: [number, number, number]): number {
-  return (3 * base + parts.reduce((sum, part) => sum + (2 * base) / part, 0)) / 9;
+  return (3 * base + sumOf(parts, part => (2 * base) / part)) / 9;
 }
 
 export function pointsSecond(candidate: Candidate, language: Language): number[] {

@@ -1,4 +1,5 @@
 import { bodyOf, getAttribute } from '../page/dom';
+import { sumOf } from '../page/sumOf';
 import type { DetectComponent } from './DetectComponent';
 import { isWhiteSpace, stripTags, textLength, withPlainAmpersands } from './measures';
 import { parseOptions } from './parseOptions';
@@ -76,7 +77,7 @@ function resembles(heading: string, length: number, title: string, level: number
   if (length > 10 && at >= 0 && (at === 1 || at + heading.length === title.length - 1)) return true;
 
   const words = heading.split(' ').filter(word => word && title.includes(` ${word} `));
-  const matched = words.reduce((sum, word) => sum + word.length + 1, 0);
+  const matched = sumOf(words, word => word.length + 1);
   const titleLength = title.length - 2;
   if (level > 2 && length > titleLength * 2) return false;
   if (length < Math.ceil(titleLength * 0.5)) return false;

@@ -6,6 +6,7 @@ export const builtInNames = [
   'JSON',
   'Map',
   'Math',
+  'Node',
   'Number',
   'Object',
   'Reflect',

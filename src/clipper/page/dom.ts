@@ -34,6 +34,7 @@ export const innerHTML = ofElement('innerHTML');
 /** Elements of unknown kinds have none. */
 export const ownStyleOf = reader<Element & Partial<ElementCSSInlineStyle>>()('style');
 export const getAttribute: (element: Element, name: string) => string | null = method('getAttribute');
+export const closest: (element: Element, selector: string) => Element | null = method('closest');
 export const matches: (element: Element, selector: string) => boolean = method('matches');
 export const queryAll: <T extends Element = Element>(
   root: Element | Document,

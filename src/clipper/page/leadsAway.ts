@@ -1,6 +1,6 @@
-import { headOf, linkAddress, queryFirst } from './dom';
+import { closest, headOf, linkAddress, queryFirst, textContent } from './dom';
 
-export const textLength = (element: Element) => element.textContent?.trim().length ?? 0;
+export const textLength = (element: Element) => textContent(element)?.trim().length ?? 0;
 
 const partsOf = (search: string) => search.slice(1).split('&').filter(Boolean);
 
@@ -23,7 +23,7 @@ function isHere(link: HTMLAnchorElement): boolean {
 
 /** Whether the heading is only the name of another page, such as that of a teaser or the site's first one. */
 export function leadsAway(heading: Element): boolean {
-  const link = heading.closest('a') ?? heading.querySelector('a');
+  const link = (closest(heading, 'a') ?? queryFirst(heading, 'a')) as HTMLAnchorElement | null;
   if (!link || !linkAddress(link) || textLength(link) * 2 < textLength(heading)) return false;
   return !isHere(link);
 }

@@ -3,6 +3,7 @@ import type { PageClipInterface } from '../page/clipperWindow';
 import {
   appendChild,
   bodyOf,
+  closest,
   computedStyleOf,
   contains,
   createElement,
@@ -112,7 +113,7 @@ const holdsSite = (box: Element, article: Element) =>
   [...queryAll(box, menus)].some(
     part =>
       !contains(article, part) &&
-      !part.closest('article, main') &&
+      !closest(part, 'article, main') &&
       queryAll(part, 'a').length > mostLinksInArticle,
   );
 
@@ -125,7 +126,7 @@ const introduces = (box: Element, title: Element, article: Element) =>
     part =>
       precedes(title, part) &&
       precedes(part, article) &&
-      !part.closest(`${menus}, script, style`) &&
+      !closest(part, `${menus}, script, style`) &&
       !queryFirst(part, `${menus}, script, style`) &&
       (isLargePicture(part) || letters(part) >= leastSentence),
   );

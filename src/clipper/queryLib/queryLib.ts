@@ -1,4 +1,5 @@
 import { computedStyleOf, documentOf, isElement, nodeType } from '../page/dom';
+import { sumOf } from '../page/sumOf';
 
 /** A list of nodes as the clipper's components ask it: the part of the host's library that they use. */
 export interface Selection {
@@ -47,10 +48,7 @@ function contentSize(node: Node | Window | undefined, side: 'width' | 'height'):
   // An inline box has no computed size of its own.
   if (Number.isNaN(size)) return node.getBoundingClientRect()[side];
   if (style.boxSizing !== 'border-box') return size;
-  return Math.max(
-    0,
-    sides[side].reduce((rest, name) => rest - (Number.parseFloat(style[name]) || 0), size),
-  );
+  return Math.max(0, size - sumOf(sides[side], name => Number.parseFloat(style[name]) || 0));
 }
 
 class Nodes implements Selection {

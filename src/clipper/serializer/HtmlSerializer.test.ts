@@ -478,6 +478,7 @@ test.each([
      </math></i><i aria-hidden="true">2a+b</i></p>`.replace(/\n\s*/g, ''),
     'y=(a+b)/2√c3√d',
   ],
+  ['a root says which it is, if it does', '<math><mroot><mi>x</mi></mroot></math>', '√x'],
   [
     'drawings say what they show',
     '<svg><desc>a</desc><metadata>b</metadata><defs><text>c</text></defs><symbol><text>d</text></symbol><text>e</text></svg>',

@@ -1,4 +1,4 @@
-import { computedStyleOf, contains, documentOf, isElement, nodeValue, outerNode } from '../page/dom';
+import { closest, computedStyleOf, contains, documentOf, isElement, nodeValue, outerNode } from '../page/dom';
 
 const endsInWord = /[\p{L}\p{N}]$/u;
 const beginsWithWord = /^[\p{L}\p{N}]/u;
@@ -29,7 +29,7 @@ function standApart(first: Node, second: Node): boolean {
   if (!isElement(outer)) return false;
   const { whiteSpace, fontSize, letterSpacing } = computedStyleOf(outer);
   const keepsBlanks = /^(?:pre|break-spaces)/.test(whiteSpace);
-  if (keepsBlanks && outer.closest('pre, code')) return false;
+  if (keepsBlanks && closest(outer, 'pre, code')) return false;
   const text = nodeValue(first) ?? '';
   const around = outerNode(first);
   // A large first letter belongs to its word.

@@ -48,7 +48,7 @@ export function formulaPart(element: Element): FormulaPart | undefined {
     return { before: (place === 0 ? '' : hasLine ? '/' : ' ') + open, after: close };
   }
   if (within === 'mroot') {
-    const index = escapeHTML(textContent(outer?.children[1] as Node) ?? '');
+    const index = escapeHTML(outer?.children[1]?.textContent ?? '');
     return { before: `<sup>${index}</sup>√${open}`, after: close };
   }
   const name = place > 0 ? scripts[within]?.[place - 1] : undefined;

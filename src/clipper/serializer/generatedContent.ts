@@ -1,5 +1,6 @@
 import { sourceRuns } from '../../common/trust/addresses';
 import { computedStyleOf, getAttribute, textContent } from '../page/dom';
+import { sumOf } from '../page/sumOf';
 import type { Counters } from './Counters';
 import { applyRules, type StyleMap } from './cascade';
 import { counterText } from './counterText';
@@ -63,7 +64,7 @@ function needsBlank(words: string, element: Element, which: PseudoElement): bool
   if (style.display !== 'inline') return true;
   const lengths =
     which === 'before' ? [style.marginRight, style.paddingRight] : [style.marginLeft, style.paddingLeft];
-  return lengths.reduce((sum, length) => sum + (Number.parseFloat(length) || 0), 0) >= 3;
+  return sumOf(lengths, length => Number.parseFloat(length) || 0) >= 3;
 }
 
 /** The markup that the rules generate in front of the element's content, or behind it. */

@@ -1,4 +1,5 @@
 import {
+  closest,
   computedStyleOf,
   documentOf,
   isElement,
@@ -9,6 +10,7 @@ import {
   queryFirst,
   textContent,
 } from '../page/dom';
+import { sumOf } from '../page/sumOf';
 import { hasPicture, isLargePicture, isPictureToCome } from '../utils/waitingPicture';
 import type { StyleMap } from './cascade';
 
@@ -23,8 +25,8 @@ const leastParagraph = 80;
 
 function isParagraph(element: Element): boolean {
   const lettersOf = (part: Element) => (textContent(part) ?? '').replace(/\s+/g, ' ').length;
-  const others = Array.from(queryAll(element, 'a, li, button, script, style'), lettersOf);
-  return others.reduce((left, length) => left - length, lettersOf(element)) >= leastParagraph;
+  const others = Array.from(queryAll(element, 'a, li, button, script, style'));
+  return lettersOf(element) - sumOf(others, lettersOf) >= leastParagraph;
 }
 
 const holdsText = (element: Element) =>
@@ -46,7 +48,7 @@ const wordsAsked = 20;
 
 /** Headings and paragraphs also come word by word: then none of theirs is seen. A hint stands beside others. */
 function comesByWords(element: Element): boolean {
-  const box = element.closest('h1, h2, h3, h4, h5, h6, p, blockquote');
+  const box = closest(element, 'h1, h2, h3, h4, h5, h6, p, blockquote');
   if (!box) return false;
   const texts = documentOf(element).createTreeWalker(box, NodeFilter.SHOW_TEXT);
   for (let asked = 0; asked < wordsAsked && texts.nextNode(); ) {

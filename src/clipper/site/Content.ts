@@ -1,5 +1,6 @@
-import { computedStyleOf, linkAddress, queryAll, titleOf } from '../page/dom';
+import { computedStyleOf, linkAddress, matches, queryAll, textContent, titleOf } from '../page/dom';
 import { leadsAway } from '../page/leadsAway';
+import { sumOf } from '../page/sumOf';
 import { isPictureToCome, shareOfPicture } from '../utils/waitingPicture';
 import { partsOf } from './shownTree';
 
@@ -94,7 +95,7 @@ export function siteOf(host: string): string {
 /** Links to other sites are an article's sources, and those to its own parts their list. */
 function leadsOn(element: Element): boolean {
   // A drawing's link doesn't tell the parts of its address.
-  if (!element.matches('a[href]') || !linkAddress(element)) return false;
+  if (!matches(element, 'a[href]') || !linkAddress(element)) return false;
   const { hostname, pathname, hash } = element as HTMLAnchorElement;
   const isWithinPage = hash.length > 1 && pathname === location.pathname;
   return !isWithinPage && siteOf(hostname) === siteOf(location.hostname);
@@ -115,7 +116,7 @@ const leadingAway = (content: Content) => (isDatum(content) || isSong(content) ?
 
 /** The line that names the owner stands on each page of a site. An article may be about copyright. */
 export const namesOwner = (element: Element) =>
-  /©|copyright (?:\(c\) ?)?\d{4}|all rights reserved|版权所有/i.test(element.textContent ?? '');
+  /©|copyright (?:\(c\) ?)?\d{4}|all rights reserved|版权所有/i.test(textContent(element) ?? '');
 
 function worthOfLines(content: Content): number {
   const { element, length, linked, pictures } = content;
@@ -147,7 +148,7 @@ export function linesOf(
     hasHeading: heads,
     hasOwnHeading: heads && !leadsAway(element),
     hasTitle,
-    isAside: element.matches('aside, footer, input, textarea'),
+    isAside: matches(element, 'aside, footer, input, textarea'),
     isOver: false,
     inner: [],
   };
@@ -185,7 +186,7 @@ export function addUp(content: Content, strangers: ReadonlySet<Content>): void {
   /** What stands under a heading that names another page. */
   let chapter: Content[] | undefined;
   const endChapter = () => {
-    const size = (chapter ?? []).reduce((sum, part) => sum + part.size, 0);
+    const size = sumOf(chapter ?? [], part => part.size);
     for (const part of chapter ?? []) {
       content.teased += tells(size) ? 0 : part.size;
       content.away += tells(size) ? part.away : part.size;

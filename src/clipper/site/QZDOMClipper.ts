@@ -1,4 +1,4 @@
-import { computedStyleOf, isElement, ownStyleOf, shadowRootOf } from '../page/dom';
+import { appendChild, computedStyleOf, isElement, matches, ownStyleOf, shadowRootOf } from '../page/dom';
 import { textLength } from '../page/leadsAway';
 import { serializeTree } from '../serializer/serializeTree';
 import {
@@ -65,7 +65,7 @@ const sourcesIn = (root: ParentNode): string[] => [
 
 /** Such as the numbers that a style sheet draws beside code. */
 const isEmptyList = (element: Element) =>
-  element.matches('ul, ol') &&
+  matches(element, 'ul, ol') &&
   textLength(element) === 0 &&
   !element.querySelector('img, video, audio, canvas, svg, iframe, input, [style*="url("]');
 
@@ -75,7 +75,7 @@ function prepare(copy: Element): void {
   const articleImage = new RegExp(settings.weChatImagePattern());
   for (const element of [copy, ...copy.querySelectorAll('*')]) {
     const names = element.getAttribute('class') ?? '';
-    if (element.matches('img')) {
+    if (matches(element, 'img')) {
       const source = sourceOf(element);
       if (source) element.setAttribute('src', source);
       const width = element.getAttribute('data-w');
@@ -110,7 +110,7 @@ function emptyCopy(element: Element): Element {
     return document.createElement(/^inline/.test(computedStyleOf(element).display) ? 'span' : 'div');
   const copy = element.cloneNode() as Element;
   // Only the page tells which picture is a blurred one that another is to replace.
-  const sharp = element.matches('img') && waitingAddress(element);
+  const sharp = matches(element, 'img') && waitingAddress(element);
   if (sharp) copy.setAttribute('src', sharp);
   return copy;
 }
@@ -128,10 +128,10 @@ function copyWithout(root: Element, isLeftOut: (element: Element) => boolean): E
   const copy = copied(root, emptyCopy(root));
   for (const part of partsOf(root)) {
     if (!isElement(part)) {
-      for (const piece of copyOfText(part)) copy.append(isElement(piece) ? piece : copied(part, piece));
+      for (const piece of copyOfText(part)) appendChild(copy, isElement(piece) ? piece : copied(part, piece));
     } else if (!isLeftOut(part) && !liesBehindAnother(part)) {
-      if (beginsLineOfCode(part)) copy.append('\n');
-      copy.append(copyWithout(part, isLeftOut));
+      if (beginsLineOfCode(part)) appendChild(copy, document.createTextNode('\n'));
+      appendChild(copy, copyWithout(part, isLeftOut));
     }
   }
   return copy;

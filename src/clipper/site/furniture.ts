@@ -1,5 +1,6 @@
-import { getAttribute, queryAll } from '../page/dom';
+import { closest, contains, getAttribute, matches, queryAll } from '../page/dom';
 import { leadsAway, textLength } from '../page/leadsAway';
+import { sumOf } from '../page/sumOf';
 import { headings, leastParagraph, titlesIn } from './Content';
 import type { QZClipperBridge } from './QZClipperBridge';
 import { isSite } from './sites';
@@ -52,16 +53,15 @@ function isChapter(box: Element): boolean {
 /** Whether the page's title is in it, or one of its own. */
 function hasTitle(box: Element, title: Element | undefined): boolean {
   const own = box.querySelector('h1');
-  return (own !== null && !leadsAway(own)) || (title !== undefined && box.contains(title));
+  return (own !== null && !leadsAway(own)) || (title !== undefined && contains(box, title));
 }
 
-const sumOf = (elements: Iterable<Element>) => [...elements].reduce((sum, part) => sum + textLength(part), 0);
-
-const isMostlyLinks = (box: Element) => sumOf(box.querySelectorAll('a, button')) * 2 >= textLength(box);
+const isMostlyLinks = (box: Element) =>
+  sumOf(Array.from(box.querySelectorAll('a, button')), textLength) * 2 >= textLength(box);
 
 /** What stands in the head of an article with its title, such as who asks and what, is named after that. */
 function isInHead(box: Element, title: Element | undefined): boolean {
-  const head = box.parentElement?.closest('[class*=header i]');
+  const head = box.parentElement && closest(box.parentElement, '[class*=header i]');
   // Boxes around the whole page are also named so.
   return Boolean(head && hasTitle(head, title) && !head.querySelector('nav'));
 }
@@ -116,8 +116,8 @@ export function furnitureTest(patterns: Patterns, root: Element): (element: Elem
     zhihu ? patterns.okMaybeItsACandidateForZhihuPattern() : '',
   );
   return element => {
-    if (!element.matches(boxes) || element.closest('pre, code')) return false;
-    if (element.matches('nav, [role=navigation]')) return true;
+    if (!matches(element, boxes) || closest(element, 'pre, code')) return false;
+    if (matches(element, 'nav, [role=navigation]')) return true;
     const isNamed = (names: string) => unlikely.test(names) && !maybe.test(names);
     if (!isNamed(namesWithin(element, title)) || isPartOfText(element, title) || holdsArticle(element))
       return false;

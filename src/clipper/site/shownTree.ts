@@ -27,7 +27,7 @@ export function shownElements(root: Element): Element[] {
   for (let node = waiting.pop(); node; node = waiting.pop()) {
     if (!isElement(node)) continue;
     elements.push(node);
-    waiting.push(...partsOf(node).reverse());
+    for (const part of partsOf(node).reverse()) waiting.push(part);
   }
   return elements;
 }

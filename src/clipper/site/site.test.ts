@@ -4,6 +4,7 @@ import { KOVLog } from './KOVLog';
 import { QZClipperBridge } from './QZClipperBridge';
 import { extension } from './QZDOMClipper';
 import { QZUtility } from './QZUtility';
+import { shownElements } from './shownTree';
 
 const globals = globalThis as { QZPageBridge?: QZClipperBridge; webkit?: unknown };
 let bridge: QZClipperBridge;
@@ -392,7 +393,7 @@ test.each([
   ],
   [
     'stands in a form whose fields are named like what every element has',
-    `<form>${['id', 'style', 'children', 'title'].map(name => `<input name="${name}">`)}<div id="twice"><h2>Twice</h2>${tides.repeat(3)}</div></form>`,
+    `<form>${['id', 'style', 'children', 'title', 'append', 'closest', 'contains', 'matches', 'textContent'].map(name => `<input name="${name}">`)}<div id="twice"><h2>Twice</h2>${tides.repeat(3)}</div></form>`,
     4,
   ],
   [
@@ -596,6 +597,11 @@ test('an article that an element draws for itself is there, with what the page h
   const { content } = extension.clipArticle();
   expect(content.match(/Tides|Twice/g)).toEqual(['Tides', ...Array(4).fill('Twice')]);
   expect(content).not.toMatch(/Menu|Not a day/);
+});
+
+test('a text of very many lines in one box is read whole', () => {
+  document.body.innerHTML = `<div>${'<br>'.repeat(200_000)}</div>`;
+  expect(shownElements(document.body)).toHaveLength(200_002);
 });
 
 test('a function is named with its arguments where the engine tells them', () => {

@@ -1,5 +1,6 @@
-import { isElement, queryAll, queryFirst } from '../page/dom';
+import { isElement, matches, queryAll, queryFirst, textContent } from '../page/dom';
 import { leadsAway } from '../page/leadsAway';
+import { sumOf } from '../page/sumOf';
 import { hasPicture } from '../utils/waitingPicture';
 import {
   type Content,
@@ -67,12 +68,12 @@ const isParagraph = ({ element, worth }: Content) => element.localName === 'p' &
 /** Whether there are paragraphs around the parts. Those of the page itself may be a notice. */
 function hasParagraphs(inner: readonly Content[], isPage: boolean): boolean {
   const paragraphs = inner.filter(isParagraph);
-  const length = paragraphs.reduce((sum, { worth }) => sum + worth, 0);
+  const length = sumOf(paragraphs, ({ worth }) => worth);
   return paragraphs.length > 1 && (!isPage || inner.every(({ worth }) => worth < length * 3));
 }
 
 const introduces = ({ element }: Content) =>
-  isHeading(element) || /[:：]\s*$/.test(element.textContent ?? '');
+  isHeading(element) || /[:：]\s*$/.test(textContent(element) ?? '');
 
 const longestOffer = 500;
 
@@ -98,14 +99,14 @@ const longestName = 30;
 const terseLetters = /[\u3040-\u30ff\u4e00-\u9fff]/g;
 
 const widthOf = ({ element, size }: Content) =>
-  size + (element.textContent?.match(terseLetters)?.length ?? 0);
+  size + (textContent(element)?.match(terseLetters)?.length ?? 0);
 
 const saysWord = /[\p{L},;،、，]/u;
 
 /** What it says, but for its links. */
 const besideLinks = (node: Node): string =>
   isElement(node)
-    ? node.matches('a, script, style')
+    ? matches(node, 'a, script, style')
       ? ''
       : partsOf(node).map(besideLinks).join('')
     : (node.nodeValue ?? '');
@@ -154,7 +155,7 @@ export function saysWho({ element, all, isAside, isOver }: Content): boolean {
     all < leastParagraph &&
     !isAside &&
     !isOver &&
-    !element.matches('ul, ol') &&
+    !matches(element, 'ul, ol') &&
     !queryFirst(element, 'ul, ol') &&
     links.length <= mostLinksOfAuthor &&
     links.every(({ pathname }) => pathname !== '/') &&
@@ -183,7 +184,8 @@ const areColumns = (one: Element, other: Element) =>
 
 /** Beside a short article with many links, the line that names the page's owner can weigh most. */
 function greatestOf(parts: readonly Content[]): Content {
-  const heaviest = parts.reduce((best, part) => (best.weight >= part.weight ? best : part));
+  let [heaviest] = parts;
+  for (const part of parts) if (part.weight > heaviest.weight) heaviest = part;
   const titled = parts.find(({ hasTitle }) => hasTitle);
   return titled && !heaviest.hasTitle && titled.size > heaviest.size ? titled : heaviest;
 }
