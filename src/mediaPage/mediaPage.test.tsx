@@ -101,6 +101,8 @@ test('the host can open and close notes though the frame shows another page than
   frame.src = 'data:text/html,';
   await new Promise(resolve => frame.addEventListener('load', resolve, { once: true }));
   expect([run('setupMediaPage', { mediaData }), run('clear')]).toEqual([true, true]);
+  // Who goes on to the note would have had an empty page.
+  expect(() => bridge.focusNote()).not.toThrow();
 });
 
 test.each<[string, () => void]>([

@@ -247,7 +247,7 @@ export class MediaPageBridge {
 
   /** One writes in the note from here on. */
   focusNote(): void {
-    this.frameWindow?.VQ?.execCommand?.('focus');
+    this.editor?.execCommand?.('focus');
   }
 
   private dropFrameSelection(): void {
