@@ -494,6 +494,10 @@ test('a task is given to somebody whom the host knows', async () => {
   await userEvent.keyboard('b');
   expect(notify).toHaveBeenCalledWith('lookup', { query: 'b' });
   expect(document.body.textContent).not.toContain('Ann');
+  // The host knows nobody.
+  editor.execCommand('lookup', { data: null });
+  await settle();
+  expect(titles()).toHaveLength(1);
 });
 
 test('a line with a check box becomes a task', async () => {

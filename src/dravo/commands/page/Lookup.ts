@@ -10,8 +10,9 @@ export class Lookup extends SingleCommand {
     return this.editor!.config.lookup;
   }
 
-  override execCommand(_: string, { data = [] }: { data?: unknown[] }): boolean {
+  override execCommand(_: string, answer?: { data?: unknown[] | null }): boolean {
     const { lookup } = this.editor!.context;
+    const data = answer?.data ?? [];
     lookup.data = data;
     lookup.callback?.(data);
     return true;

@@ -76,7 +76,7 @@ export function AssigneeControl(props: AssigneeControlProps) {
         }}
         onClick={toggleMenu}
       >
-        {assigneeId ? <Avatar initial={assigneeName?.[0] ?? ' '} /> : <TaskIcon shape="person" />}
+        {assigneeId ? <Avatar initial={[...(assigneeName ?? '')][0] ?? ' '} /> : <TaskIcon shape="person" />}
       </button>
       {isFocused && (
         <SuggestionMenu
