@@ -3,7 +3,7 @@ import { pageCommands } from '../../base/host/pageCommands';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { type ContextCard, createCard } from './createCard';
 import { createPopup } from './createPopup';
-import { inlinePart, isNothing, isOnScreen, keepFocus, opens, part } from './elements';
+import { inlinePart, isNothing, isOnScreen, keepFocus, opens, part, withoutNulls } from './elements';
 import './context.css';
 
 interface FirstLaunchInfo {
@@ -82,11 +82,12 @@ export class Context extends SingleCommand {
     return true;
   }
 
-  override execCommand(_: string, value?: ContextValue): false {
-    if (!value || isNothing(value)) {
+  override execCommand(_: string, given?: ContextValue): false {
+    if (!given || isNothing(given)) {
       this.log.warning('Context called without data');
       return false;
     }
+    const value = withoutNulls(given);
     panel ??= createPanel();
     isToldOf = false;
     const { visible, items = [], expanded = false } = value;

@@ -2,7 +2,7 @@ import { deployment } from '../../../common/deployment';
 import { debounce } from '../../../common/timing/debounce';
 import { pageCommands } from '../../base/host/pageCommands';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { isNothing, isOnScreen, keepFocus, opens, part } from './elements';
+import { isNothing, isOnScreen, keepFocus, opens, part, withoutNulls } from './elements';
 import './context.css';
 
 interface Section {
@@ -52,8 +52,9 @@ export class Info extends SingleCommand {
     return true;
   }
 
-  override execCommand(_: string, value?: InfoValue): boolean {
-    if (!value || isNothing(value)) return false;
+  override execCommand(_: string, given?: InfoValue): boolean {
+    if (!given || isNothing(given)) return false;
+    const value = withoutNulls(given);
     const { showLogo, headline = 'HEADLINE', infoSections = [], buttonLabel = 'BUTTONLABEL' } = value;
     panel ??= createPanel();
     const shown = panel;
