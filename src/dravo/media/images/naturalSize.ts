@@ -23,11 +23,8 @@ export function restoreNaturalSize(image: Node, editor: Editor): boolean | undef
   return true;
 }
 
-/** A new picture is shown as large as it was on the screen that it was taken from. */
-export async function ratioResizeIfNeeded(
-  image: HTMLImageElement,
-  editor: Editor,
-): Promise<HTMLImageElement | false> {
+/** True: the picture has another size now. */
+async function ratioResizeIfNeeded(image: HTMLImageElement, editor: Editor): Promise<boolean> {
   if (!image.parentNode || image.hasAttribute('width') || getDevicePixelRatio() === 1) return false;
   if (!image.naturalWidth) {
     const hasLoaded = await new Promise<boolean>(resolve => {
@@ -40,5 +37,17 @@ export async function ratioResizeIfNeeded(
   // The picture came with this size: an undo takes both back, or neither.
   if (editor.undoRedo) editor.undoRedo.unrecorded(resize);
   else resize();
-  return image;
+  return true;
+}
+
+/**
+ * New pictures are shown as large as they were on the screen that they were taken from. Each is told of by itself: pages
+ * have pictures that never come.
+ */
+export async function fitNewPictures(pictures: HTMLImageElement[], editor: Editor): Promise<void> {
+  const fit = async (image: HTMLImageElement) => {
+    const isResized = await editor.life.inTime(ratioResizeIfNeeded(image, editor));
+    if (isResized && image.isConnected) editor.dispatchChange();
+  };
+  await Promise.all(pictures.map(fit));
 }

@@ -4,7 +4,7 @@ import { format } from '../../base/editor/format';
 import { EventType } from '../../base/field/eventTypes';
 import { BasePlugin, type DomUpdateEvent } from '../../base/plugins/BasePlugin';
 import { removeOverlay } from '../images/imageSlug';
-import { ratioResizeIfNeeded } from '../images/naturalSize';
+import { fitNewPictures } from '../images/naturalSize';
 import { allResources, fixResourceInTableDimensions, fixSlugInTableDimensions, isFileUI } from './resource';
 import {
   convertClientElementToSlug,
@@ -93,10 +93,6 @@ export class ResourceFilter extends BasePlugin {
     const pictures = [...container.querySelectorAll('img')].filter(
       image => range.comparePoint(image, 0) === 0,
     );
-    editor.life
-      .inTime(Promise.all(pictures.map(image => ratioResizeIfNeeded(image, editor))))
-      .then(resized => {
-        if (resized.some(Boolean)) editor.dispatchChange();
-      });
+    void fitNewPictures(pictures, editor);
   }
 }

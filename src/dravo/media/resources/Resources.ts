@@ -10,7 +10,7 @@ import { selectRange } from '../../base/range/rangePoints';
 import { scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
 import { replaceSelection, selectedCells } from '../../base/range/selected';
 import { itemAllowed } from '../../base/structure/structureRules';
-import { ratioResizeIfNeeded } from '../images/naturalSize';
+import { fitNewPictures } from '../images/naturalSize';
 import { logResource } from './logResource';
 import { refreshSlug } from './refreshSlug';
 import {
@@ -108,13 +108,10 @@ export class Resources extends SingleCommand {
     } else last.scrollIntoView({ block: 'nearest' });
     const { scrollY } = window;
     const pictures = slugs.filter(slug => isImage(slug)) as HTMLImageElement[];
-    const resized = await editor.life.inTime(
-      Promise.all(pictures.map(image => ratioResizeIfNeeded(image, editor))),
-    );
-    if (!last.isConnected) return;
-    if (resized.some(Boolean)) editor.dispatchChange();
+    await fitNewPictures(pictures, editor);
     // On a phone a picture takes its size once it has come: who reads elsewhere by then stays there.
-    if (isImage(last) && window.scrollY === scrollY) last.scrollIntoView({ block: 'nearest' });
+    if (last.isConnected && isImage(last) && window.scrollY === scrollY)
+      last.scrollIntoView({ block: 'nearest' });
   }
 
   private placeCaretAfter(slug: HTMLElement): void {

@@ -150,6 +150,18 @@ test('on a fine screen one undo takes a new picture away', async () => {
   expect(slugs()[0].getAttribute('width')).toBe('2');
 });
 
+test('on a fine screen the host hears of the size of a pasted picture, though one beside it never comes', async () => {
+  await open('<div>text</div>');
+  placeCaret(editor, 'text');
+  vi.stubGlobal('devicePixelRatio', 0.5);
+  editor.execCommand('paste', `<p><img alt="a"><img alt="b" src="${picture}"></p>`);
+  const changed = vi.fn();
+  editor.on('change', changed);
+  await expect.poll(() => changed.mock.calls.length).toBe(1);
+  vi.unstubAllGlobals();
+  expect(savedContent(editor)).toContain('width="2"');
+});
+
 test('code holds no files', async () => {
   await open('<div style="--vq-codeblock: true;">code</div>');
   const [code] = editor.field.querySelectorAll('.vq-code');
