@@ -109,8 +109,8 @@ export class ChangeHistory {
       this.redoSteps = [];
     } else {
       // The editor's own marks are no step, nor is what leaves all as it was; yet what lies below them can only be reached through them.
-      this.undoSteps.at(-1)?.records.push(...records);
-      this.redoSteps.at(-1)?.records.push(...records);
+      for (const steps of [this.undoSteps, this.redoSteps])
+        for (const record of records) steps.at(-1)?.records.push(record);
     }
     this.isChanged = false;
     this.noteCaret();

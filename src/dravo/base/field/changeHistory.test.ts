@@ -133,3 +133,16 @@ test('each step back and forth leads to what was there, with the caret of its ti
     { numRuns: 200 },
   );
 });
+
+test('the page may draw ever so much at once', () => {
+  const field = document.createElement('div');
+  const history = new ChangeHistory(field);
+  field.append('a');
+  history.markChanged();
+  history.record();
+  for (let at = 0; at < 150_000; at++) field.firstChild!.nodeValue = String(at);
+  history.record();
+  expect(history.undo()).toBe(true);
+  expect(field.innerHTML).toBe('');
+  history.stop();
+});

@@ -33,8 +33,12 @@ const opening: Record<string, string> = { ')': '(', ']': '[' };
 
 /** What ends a sentence is no part of the address in it; a bracket that the address opened is. */
 export function withoutTrailing(found: string): string {
-  const last = found.slice(-1);
-  const count = (character: string) => found.split(character).length;
-  const isOutside = last in opening ? count(last) > count(opening[last]) : /[.,;:!?'：]/.test(last);
-  return isOutside ? withoutTrailing(found.slice(0, -1)) : found;
+  let address = found;
+  const count = (character: string) => address.split(character).length;
+  const endsOutside = () => {
+    const last = address.slice(-1);
+    return last in opening ? count(last) > count(opening[last]) : /[.,;:!?'：]/.test(last);
+  };
+  while (endsOutside()) address = address.slice(0, -1);
+  return address;
 }

@@ -64,7 +64,9 @@ export class Search extends BasePlugin {
 
   override execCommand(name: string, value?: SearchRequest | string | boolean): boolean {
     if (name === '+replace') return this.replace(value === true);
-    const request = (typeof value === 'string' ? parseJson(value) : value) as SearchRequest | undefined;
+    const request = (typeof value === 'string' && value ? parseJson(value) : value) as
+      | SearchRequest
+      | undefined;
     const { show, search, currentTab } = request ?? {};
     if (show === false) {
       this.withdraw();
