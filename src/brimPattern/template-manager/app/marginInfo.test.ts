@@ -15,3 +15,7 @@ test('what the host lays over the page is added to its margins', () => {
   });
   expect(contentPadding.paddingLeft).toBe('12px');
 });
+
+test('an app that has no margins may send null for them', () => {
+  expect(marginInfo(null)).toEqual(marginInfo({}));
+});

@@ -10,7 +10,9 @@ const length = (value: number | string): string =>
 const sum = (a: number | string, b: number | string = 0): number =>
   (Number.parseFloat(String(a)) || 0) + (Number.parseFloat(String(b)) || 0);
 
-export function marginInfo({ scroll = {}, note = {}, offset = {} }: HostMargin = {}): MarginInfo {
+/** An app may send null for what it hasn't. */
+export function marginInfo(margin?: HostMargin | null): MarginInfo {
+  const [scroll, note, offset] = [margin?.scroll ?? {}, margin?.note ?? {}, margin?.offset ?? {}];
   return {
     contentPadding: {
       paddingTop: length(note.top ?? 0),
