@@ -340,6 +340,8 @@ test.each<[keys: string[], answer: [string, unknown], expected: string]>([
   [['Control+v', 'x', 'Enter', 'y'], ['paste', 'P'], lines('one Px', 'yZ', 'end')],
   [['Control+v', 'x'], ['paste', '<div>P</div><div>Q</div>'], lines('one P', 'QxZ', 'end')],
   [['ArrowLeft', 'Control+v', 'x', 'Home'], ['paste', 'P'], lines('ZonePx ', 'end')],
+  [['Control+v', 'Home', 'x', 'y'], ['paste', 'P'], lines('xyZone P', 'end')],
+  [['Control+v', 'Backspace', 'Backspace'], ['paste', 'P'], lines('onPZ', 'end')],
 ])('who writes on before the app pastes does so behind that: %s', async (keys, answer, expected) => {
   await dravo.show(lines('one', 'end'), { clipboard: { intercept: true } });
   await dravo.typeAfter('one', ' ');

@@ -105,6 +105,7 @@ test('who is faster than an app that pastes, copies or cuts late gets what the k
   const cases: [keys: string[], answer: unknown[], lines: string[], copied?: string][] = [
     [['ArrowRight', 'Control+v', 'x', 'Enter', 'y'], paste, ['one twoPx', 'yZ', 'end']],
     [['Control+v', 'x'], paste, ['one PxZ', 'end']],
+    [['Control+v', 'Shift+X', 'Enter'], paste, ['one PX', 'Z', 'end']],
     [['ArrowRight', 'Enter', 'Control+v', 'x', 'y'], picture, ['one two', '*', 'xyZ', 'end']],
     [['Control+x', 'x'], ['cut'], ['one xZ', 'end'], 'two'],
     [['Control+c', 'x'], ['copy'], ['one xZ', 'end'], 'two'],

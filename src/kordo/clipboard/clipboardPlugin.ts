@@ -9,7 +9,6 @@ import {
   type Transaction,
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { writesText } from '../../common/dom/writesText';
 import { isPlainPaste } from '../base/editor/frameworkInternals';
 import { isToBeFitted } from '../base/editor/sharedMetas';
 import { formsAsBlocks } from '../base/vqml/staging/formsAsBlocks';
@@ -96,13 +95,8 @@ const copyShown = (view: EditorView) => (event: ClipboardEvent) => {
 
 /** Who types on before the host answers, or while it has nothing to paste, still means the note. */
 function returnAtKey(view: EditorView): void {
-  const returnFocus = (event: KeyboardEvent) => {
-    if (document.activeElement !== document.body || view.isDestroyed || !view.editable) return;
-    const { selection, tr } = view.state;
-    // What is pasted takes the place of selected text, and not the next letter.
-    if (selection instanceof TextSelection && !selection.empty && writesText(event))
-      view.dispatch(tr.setSelection(Selection.near(selection.$to, -1)));
-    view.focus();
+  const returnFocus = () => {
+    if (document.activeElement === document.body && !view.isDestroyed && view.editable) view.focus();
   };
   document.addEventListener('keydown', returnFocus, { capture: true, once: true });
 }

@@ -1,12 +1,15 @@
 import { fromInfo } from './rangePoints';
 
-function textAround(field: Node, { startContainer, startOffset }: Range): [before: number, behind: number] {
+const textIn = (part: Node | Range) =>
+  (part instanceof Node ? part.textContent! : String(part)).replaceAll('\u00a0', ' ');
+
+function textAround(field: Node, { startContainer, startOffset }: Range): [before: string, behind: string] {
   const before = document.createRange();
   before.selectNodeContents(field);
   const behind = before.cloneRange();
   before.setEnd(startContainer, startOffset);
   behind.setStart(startContainer, startOffset);
-  return [String(before).length, String(behind).length];
+  return [textIn(before), textIn(behind)];
 }
 
 function caretAt(field: Node, offset: number): Range | null {
@@ -20,14 +23,19 @@ function caretAt(field: Node, offset: number): Range | null {
   return null;
 }
 
-/** A caret that outlives whatever is written on its other side: `before` or `behind` it the text stays. */
-export function keepCaret(field: Node, caret: Range, side: 'before' | 'behind'): () => Range | null {
+/** A caret that outlives whatever is written beside it. Who knows on which side the text stays says so. */
+export function keepCaret(field: Node, caret: Range, side?: 'before' | 'behind'): () => Range | null {
   const live = caret.cloneRange();
-  const part = side === 'before' ? 0 : 1;
-  const length = textAround(field, live)[part];
+  const { startContainer } = live;
+  const [before, behind] = textAround(field, live);
   return () => {
-    // The browser moves it where it writes a blank anew, and a command where it parts a line.
-    if (field.contains(live.startContainer) && textAround(field, live)[part] === length) return live;
-    return caretAt(field, part ? String(field.textContent).length - length : length);
+    const text = textIn(field);
+    let offset: number | undefined;
+    if (side !== 'behind' && text.startsWith(before)) offset = before.length;
+    else if (side !== 'before' && text.endsWith(behind)) offset = text.length - behind.length;
+    const isThere = field.contains(startContainer) && live.startContainer === startContainer;
+    if (offset === undefined) return isThere ? live : null;
+    // The browser moves it where it writes a blank anew, and a command where it parts or joins lines.
+    return isThere && textAround(field, live)[0].length === offset ? live : caretAt(field, offset);
   };
 }

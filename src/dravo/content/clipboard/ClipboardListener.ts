@@ -154,7 +154,7 @@ export class ClipboardListener extends BasePlugin {
     this.asked = undefined;
     // In a shared note others may change the text around it.
     if (caret?.collapsed && field.contains(caret.startContainer) && !config.realtime.enabled)
-      this.asked = { caret: keepCaret(field, caret, 'before'), time: performance.now() };
+      this.asked = { caret: keepCaret(field, caret), time: performance.now() };
   }
 
   private goWhereAsked(): void {

@@ -1,4 +1,4 @@
-import { Selection, TextSelection } from 'prosemirror-state';
+import { type EditorState, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type KeptRange, keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
@@ -6,7 +6,10 @@ import { noteLives } from '../editor/noteLives';
 /** After that the host has nothing to paste. */
 const patience = 10_000;
 
-let asked: { place: KeptRange; end(): void } | undefined;
+let asked: { place: KeptRange; text: string; end(): void } | undefined;
+
+const textOf = ({ doc }: EditorState, { from, to }: Pick<KeptRange, 'from' | 'to'>) =>
+  doc.textBetween(from, to, '\n', '*');
 
 /** The host was asked to paste. Until it answers one may write on; a press chooses another place. */
 export function expectPaste(view: EditorView): void {
@@ -21,18 +24,20 @@ export function expectPaste(view: EditorView): void {
     for (const untie of ties) untie();
   };
   const ties = [life.listen(window, 'pointerdown', end, true), life.setTimeout(end, patience)];
-  asked = { place, end };
+  asked = { place, text: textOf(view.state, selection), end };
 }
 
 /** Puts in what the host brings where it was asked for. Who has written on meanwhile goes on there. */
 export function pasteWhereAsked<T>(view: EditorView, paste: () => T): T {
-  const place = asked?.place;
+  const { place, text } = asked ?? {};
   asked?.end();
   const { selection, tr, doc } = view.state;
   const isThere = !place || place.isGone || (place.from === selection.from && place.to === selection.to);
   if (isThere || !selection.empty || !view.hasFocus() || view.composing) return paste();
   const writer = keepRange(view, selection.from);
-  view.dispatch(tr.setSelection(TextSelection.create(doc, place.from, place.to)));
+  // It takes the place of what was selected, but not of what has been written over that.
+  const to = textOf(view.state, place) === text ? place.to : place.from;
+  view.dispatch(tr.setSelection(TextSelection.create(doc, place.from, to)));
   try {
     return paste();
   } finally {
