@@ -49,3 +49,13 @@ test('in a long paragraph, only the words that were changed come and go', () => 
     expect(gone).toEqual(words.filter((_, i) => i % 50 === 0));
   }
 });
+
+test('all commas of a long line may be replaced at once', () => {
+  const figures = Array.from({ length: 5000 }, (_, i) => String(100_000 + i * 7919));
+  const [before, after] = [',', ';'].map(sign => figures.join(sign));
+  const [from, to] = [figures[0].length, figures[0].length + 1];
+  for (const edits of [textEdits(before, after), typedEdits(before, after, after.length)]) {
+    expect(edits).toHaveLength(figures.length - 1);
+    expect(edits[0]).toEqual({ from, to, newFrom: from, newTo: to });
+  }
+});

@@ -43,29 +43,34 @@ export interface Shared {
 /** Fewer letters than these may be the same by chance, be they anywhere or whole words. */
 const leastKept = 5;
 const leastWord = 3;
-const mostComparisons = 200_000;
+
+/** How many pieces may still be compared. */
+interface Patience {
+  left: number;
+}
+const patience = (): Patience => ({ left: 200_000 });
 
 /** The longest run of pieces that both have, wherever it stands in them, unless it tells less than `least`. */
 export function commonRun(
   olds: readonly Piece[],
   nows: readonly Piece[],
   least = leastWord,
+  comparisons = patience(),
 ): (Shared & { start: number; newStart: number; count: number }) | undefined {
   const places = new Map<string, number[]>();
   for (const [j, { text, worth }] of nows.entries())
     if (worth && !places.get(text)?.push(j)) places.set(text, [j]);
   let best: ReturnType<typeof commonRun>;
-  let comparisons = 0;
   /** What stands alike before here, by its end in the new text. */
   let runs = new Map<number, { count: number; size: number; worth: number }>();
   for (const [i, { text, size, worth }] of olds.entries()) {
-    if (comparisons > mostComparisons) break;
+    if (comparisons.left < 0) break;
     const longer: typeof runs = new Map();
     // A blank only goes on with what stands before it.
     const ends = worth
       ? (places.get(text) ?? [])
       : [...runs.keys()].map(j => j + 1).filter(j => nows[j]?.text === text);
-    comparisons += ends.length;
+    comparisons.left -= ends.length;
     for (const j of ends) {
       const before = runs.get(j - 1) ?? { count: 0, size: 0, worth: 0 };
       const run = { count: before.count + 1, size: before.size + size, worth: before.worth + worth };
@@ -88,15 +93,53 @@ export function commonRun(
  * The shortest runs of pieces that tell enough. Texts have a run in common if they share one of these: that takes no
  * comparing of each text with each.
  */
-export function tellingRuns(pieces: readonly Piece[], least = leastWord): string[] {
-  return [...pieces.keys()].flatMap(i => {
-    let [text, worth, end] = ['', 0, i];
-    while (pieces[i].worth && worth < least && end < pieces.length) {
-      text += pieces[end].text;
-      worth += pieces[end++].worth;
+export const tellingRuns = (pieces: readonly Piece[], least = leastWord): string[] =>
+  [...pieces.keys()].flatMap(i => tellingRun(pieces, i, least) ?? []);
+
+function tellingRun(pieces: readonly Piece[], start: number, least: number): string | undefined {
+  let [text, worth, end] = ['', 0, start];
+  while (pieces[start].worth && worth < least && end < pieces.length) {
+    text += pieces[end].text;
+    worth += pieces[end++].worth;
+  }
+  return worth < least ? undefined : text;
+}
+
+/** What stays of a text, read from its start on: behind each change it goes on with the nearest run that both have. */
+function sharedInTurn(olds: readonly Piece[], nows: readonly Piece[], least: number): Shared[] {
+  /** Where each run stands in the new text, the last place first. */
+  const places = new Map<string, number[]>();
+  for (let j = nows.length - 1; j >= 0; j--) {
+    const run = tellingRun(nows, j, least);
+    if (run && !places.get(run)?.push(j)) places.set(run, [j]);
+  }
+  const nextPlace = (run: string | undefined, from: number) => {
+    const known = (run && places.get(run)) || [];
+    while (known.length && known.at(-1)! < from) known.pop();
+    return known.at(-1);
+  };
+  const shared: Shared[] = [];
+  let [old, now] = [0, 0];
+  for (;;) {
+    let [start, newStart, nearest] = [olds.length, nows.length, Number.POSITIVE_INFINITY];
+    for (let i = old; i < olds.length && i - old < nearest; i++) {
+      const j = nextPlace(tellingRun(olds, i, least), now);
+      if (j !== undefined && i - old + j - now < nearest)
+        [start, newStart, nearest] = [i, j, i - old + j - now];
     }
-    return worth < least ? [] : [text];
-  });
+    if (start === olds.length) return shared;
+    while (start > old && newStart > now && olds[start - 1].text === nows[newStart - 1].text) {
+      start--;
+      newStart--;
+    }
+    [old, now] = [start, newStart];
+    while (old < olds.length && now < nows.length && olds[old].text === nows[now].text) {
+      old++;
+      now++;
+    }
+    const { at, size } = olds[old - 1];
+    shared.push({ from: olds[start].at, newFrom: nows[newStart].at, size: at + size - olds[start].at });
+  }
 }
 
 /** A word that was corrected, or has another ending, is still that word: most of it stands at its ends. */
@@ -126,15 +169,25 @@ function sharedWords(olds: readonly Piece[], nows: readonly Piece[]): Shared[] {
   });
 }
 
-/** What stays of a text: the longest run that both have, and so on beside it. */
-function sharedIn(olds: readonly Piece[], nows: readonly Piece[], least: number): Shared[] {
-  const run = commonRun(olds, nows, least);
+/**
+ * What stays of a text: the longest run that both have, and so on beside it. Of a long text that has changed at a
+ * thousand places, as when all commas are replaced, each of these would be looked for in the whole.
+ */
+function sharedIn(
+  olds: readonly Piece[],
+  nows: readonly Piece[],
+  least: number,
+  comparisons = patience(),
+): Shared[] {
+  comparisons.left -= olds.length;
+  const run = commonRun(olds, nows, least, comparisons);
+  if (comparisons.left < 0) return sharedInTurn(olds, nows, least);
   if (!run) return least === leastWord ? sharedWords(olds, nows) : [];
   const { start, newStart, count } = run;
   return [
-    ...sharedIn(olds.slice(0, start), nows.slice(0, newStart), least),
+    ...sharedIn(olds.slice(0, start), nows.slice(0, newStart), least, comparisons),
     run,
-    ...sharedIn(olds.slice(start + count), nows.slice(newStart + count), least),
+    ...sharedIn(olds.slice(start + count), nows.slice(newStart + count), least, comparisons),
   ];
 }
 

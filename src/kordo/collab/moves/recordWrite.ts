@@ -153,6 +153,13 @@ function turnedOrder({ line, text }: Run, b: Run): number[] | undefined {
     return [...order.slice(second), second - 1, ...order.slice(0, second - 1)];
 }
 
+/** Texts of the same letters have the same one: of a thousand words that were replaced, few need to be compared. */
+const sumOf = ({ text }: Run): number => {
+  let sum = text.length;
+  for (let i = 0; i < text.length; i++) sum += text.charCodeAt(i);
+  return sum;
+};
+
 /** Pairs what was deleted with what was added and reads the same. */
 function matchRuns(
   deleted: Run[],
@@ -165,6 +172,8 @@ function matchRuns(
   for (const run of [...deleted].reverse()) {
     if (!byText.get(run.text)?.push(run)) byText.set(run.text, [run]);
   }
+  const bySum = new Map<number, Run[]>();
+  for (const run of deleted) if (!bySum.get(sumOf(run))?.push(run)) bySum.set(sumOf(run), [run]);
   const waiting = added.filter(run => {
     if (run.isTyped && run.text.length < leastOverlap) return false;
     const source = byText.get(run.text)?.pop();
@@ -172,7 +181,7 @@ function matchRuns(
       pair(letter, run.letters[i]);
     });
     if (source || !isText(run)) return false;
-    const turned = run.isTyped ? undefined : deleted.find(other => turnedOrder(other, run));
+    const turned = run.isTyped ? undefined : bySum.get(sumOf(run))?.find(other => turnedOrder(other, run));
     const same = turned && byText.get(turned.text);
     if (!turned || !same?.includes(turned)) return true;
     same.splice(same.indexOf(turned), 1);
