@@ -23,7 +23,7 @@ const addressOf = (server: Server) => `http://localhost:${(server.address() as A
 /** A page with a table of its own kind, that also tries to read the notes of the app that clips it. */
 const article = () => `<!doctype html><title>How tides work - Harbour Paper</title>
   <body><ul>${'<li><a href="/x">Ferry times</a></li>'.repeat(20)}</ul>
-  <div id="story"><h1>How tides work</h1><p>${sentence.repeat(6)}</p><img src="sea.png" width="300" height="200">
+  <div id="story"><h1>How tides work</h1><p>${sentence.repeat(6)}</p><img src="sea.png" width="300" height="200"><img src="data:image/png;base64,undefined" width="90" height="90">
   <h2>Three things</h2><ol><li>The moon <img src="sea.png" width="50" height="40"></li><li>The<b> sun</b></li></ol><p>${sentence.repeat(6)}</p>
   <table><tr><th>Day</th><th>High</th></tr><tr><td>Monday</td><td>06:12</td></tr></table>
   <pre><span style="display:block">if (ebb)</span>  wait()<br>sail()</pre><div style="white-space:pre">  moon:

@@ -5,6 +5,13 @@ import { clipInFrame, type PageSource } from './clipFrame';
 import { noteMarkup, readClip, takeTitle } from './noteMarkup';
 import { localPage, savedPage } from './pageSources';
 
+/** Pages write "data:image/png;base64,undefined", too, where they have no picture. */
+const readData = (address: string): Promise<Blob | undefined> =>
+  fetch(address).then(
+    answer => answer.blob(),
+    () => undefined,
+  );
+
 /** Keeps the clip's pictures with the notes, as far as the host may read them. */
 async function keepPictures(
   clip: HTMLElement,
@@ -14,7 +21,7 @@ async function keepPictures(
   const kept = new Map<string, NoteResource>();
   for (const { src } of clip.querySelectorAll('img')) {
     if (!src || kept.has(src)) continue;
-    const file = src.startsWith('data:image/') ? await (await fetch(src)).blob() : await source.read(src);
+    const file = await (src.startsWith('data:image/') ? readData(src) : source.read(src));
     if (!file?.type.startsWith('image/')) continue;
     const extension = /^image\/(\w+)/.exec(file.type)?.[1] ?? 'png';
     const name = `picture-${kept.size + 1}.${extension}`;
