@@ -1,6 +1,7 @@
 import type { Schema } from 'prosemirror-model';
 import { inertDocument } from '../../common/dom/inertDocument';
 import type { Further } from '../../common/trust/cleanMarkup';
+import { moveChildren } from '../base/page/domNodes';
 import { cryptPlaceholderImage } from '../base/schema/editorConstants';
 import { cleaning } from '../base/vqml/cleaning.carried';
 import { removeStyleProperty } from '../base/vqml/styles';
@@ -91,8 +92,7 @@ export function cleanClipboard(dom: Element | DocumentFragment, schema: Schema, 
   schema.cached.clipboardFurther ??= furtherOf(schema);
   const { cleanForeignMarkup, cleanStoredMarkup } = cleaning();
   const clean = isOwn ? cleanStoredMarkup : cleanForeignMarkup;
-  const content = inertDocument.createDocumentFragment();
-  content.append(...dom.childNodes);
+  const content = moveChildren(dom, inertDocument.createDocumentFragment());
   const root = inertDocument.createElement('div');
   root.append(clean(content, schema.cached.clipboardFurther));
   removeForeignEmbeds(root);

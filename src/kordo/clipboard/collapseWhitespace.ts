@@ -1,3 +1,4 @@
+import { replaceWithAll } from '../base/page/domNodes';
 import { isInCodeBlock } from '../base/vqml/staging/codeBlocks';
 
 const blockNames =
@@ -8,7 +9,10 @@ function breakLines(text: Text): void {
   const { data, parentElement, ownerDocument } = text;
   if (!/[\r\n]/.test(data) || parentElement?.closest('pre') || isInCodeBlock(parentElement)) return;
   const lines = data.split(/\r\n?|\n/);
-  text.replaceWith(...lines.flatMap((line, i) => (i ? [ownerDocument.createElement('br'), line] : line)));
+  replaceWithAll(
+    text,
+    lines.flatMap((line, i) => (i ? [ownerDocument.createElement('br'), line] : line)),
+  );
 }
 
 /**

@@ -56,14 +56,25 @@ export function hasAncestorElement(...search: Parameters<typeof findAncestorElem
   return findAncestorElement(...search) !== null;
 }
 
+/** Of the lines of a long text there are more than one call takes arguments: each comes by itself. */
+export function replaceWithAll(node: ChildNode, parts: readonly (Node | string)[]): void {
+  const all = node.ownerDocument!.createDocumentFragment();
+  for (const part of parts) all.append(part);
+  node.replaceWith(all);
+}
+
+export function moveChildren<To extends ParentNode>(from: Node, to: To): To {
+  while (from.firstChild) to.append(from.firstChild);
+  return to;
+}
+
 /** Puts an element of another tag, with the same attributes and children, in the old one's place. */
 export function replaceElementTag(element: Element | null | undefined, tag: string): HTMLElement | false {
   if (!element || !tag) return false;
   const replacement = element.ownerDocument.createElement(tag);
   // Attribute nodes, for foreign markup has names that `setAttribute` refuses.
   for (const attribute of element.attributes) replacement.setAttributeNode(attribute.cloneNode() as Attr);
-  replacement.append(...element.childNodes);
-  element.replaceWith(replacement);
+  element.replaceWith(moveChildren(element, replacement));
   return replacement;
 }
 
@@ -94,15 +105,14 @@ export function htmlToFragment(html: string): DocumentFragment {
   const scratch = inertDocument.createElement('div');
   scratch.innerHTML = html;
   const fragment = inertDocument.createDocumentFragment();
-  fragment.append(...[...scratch.childNodes].filter(node => !isTextNode(node) || node.data.trim() !== ''));
+  for (const node of [...scratch.childNodes])
+    if (!isTextNode(node) || node.data.trim() !== '') fragment.append(node);
   return fragment;
 }
 
 /** The HTML of the node's children, which are taken out of it. */
 export function fragmentToHtml(node: DocumentFragment | Element): string {
-  const scratch = inertDocument.createElement('div');
-  scratch.append(...node.childNodes);
-  return scratch.innerHTML;
+  return moveChildren(node, inertDocument.createElement('div')).innerHTML;
 }
 
 const htmlEscapes: Record<string, string> = {

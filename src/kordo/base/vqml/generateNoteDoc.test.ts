@@ -7,6 +7,7 @@ import { createSchema } from '../schema/createSchema';
 import { afterFailedLoads } from '../testing/afterFailedLoads';
 import { simplifyForeignContent } from './foreignContent';
 import { generateNoteDoc } from './generateNoteDoc';
+import { stageNote } from './staging/stageNote';
 import { getVQML } from './vqmlWriter';
 
 const schema = createSchema();
@@ -210,6 +211,11 @@ test('pictures and encrypted text in a code block follow it', () => {
     '<div style="--vq-codeblock:true;"><div>a<img src="https://a.test/"/></div><vq-crypt>QUJD</vq-crypt>b</div>',
   );
   expect(String(doc)).toBe('doc(codeblock("a\\nb"), img, p(crypt))');
+});
+
+test.each(['<pre>', '<div style="white-space: pre-wrap">'])('a very long log in %s can be read', start => {
+  const log = stageNote(`${start}${'a\n'.repeat(70_000)}b`);
+  expect(log.querySelectorAll('br')).toHaveLength(70_000);
 });
 
 test('what the editor has no form for is kept', () => {

@@ -70,7 +70,7 @@ export function normalizeIrregularBlocks(container: Element): void {
   const endRun = (next: ChildNode | null) => {
     if (!run.length) return;
     const holder = inertDocument.createElement('div');
-    holder.append(...run);
+    for (const block of run) holder.append(block);
     container.insertBefore(
       normalizeMarkup(holder, structure => normalizeDoc(structure, false, false)),
       next,

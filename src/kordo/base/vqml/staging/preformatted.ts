@@ -1,5 +1,5 @@
 import { inertDocument } from '../../../../common/dom/inertDocument';
-import { replaceElementTag } from '../../page/domNodes';
+import { replaceElementTag, replaceWithAll } from '../../page/domNodes';
 import { removeStyleProperty } from '../styles';
 import { isInCodeBlock } from './codeBlocks';
 import { textNodes } from './layoutSpace';
@@ -15,7 +15,10 @@ function writePreformatted(text: Text): void {
     const written = line.replace(/ {2}/g, '\u00a0 ');
     return i ? [inertDocument.createElement('br'), written] : [written];
   });
-  text.replaceWith(...parts.filter(part => part !== ''));
+  replaceWithAll(
+    text,
+    parts.filter(part => part !== ''),
+  );
 }
 
 export function replacePreElements(container: Element): void {
@@ -25,8 +28,9 @@ export function replacePreElements(container: Element): void {
       const lines = text.data.replace(/\t/g, '\u00a0'.repeat(4)).split(/\r?\n/);
       if (lines.length === 1) text.data = lines[0];
       else
-        text.replaceWith(
-          ...lines.flatMap((line, i) => (i ? [inertDocument.createElement('br'), line] : [line])),
+        replaceWithAll(
+          text,
+          lines.flatMap((line, i) => (i ? [inertDocument.createElement('br'), line] : [line])),
         );
     }
   }

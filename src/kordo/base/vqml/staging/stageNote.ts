@@ -1,6 +1,7 @@
 import { inertDocument, parseInert } from '../../../../common/dom/inertDocument';
 import { getLogger } from '../../../../common/log/loggers';
 import { escapeMarkup } from '../../../../common/text/escapeMarkup';
+import { replaceWithAll } from '../../page/domNodes';
 import type { HeadInfo } from '../../tables/headInfos';
 import { getStyleProperty, setStyleProperty } from '../styles';
 import { unknownElements } from '../unknownElements';
@@ -68,7 +69,7 @@ export function stageNote(markup: string): HTMLElement {
     for (const comment of nodesOf<Comment>(container, NodeFilter.SHOW_COMMENT)) comment.remove();
     container.normalize();
   }
-  for (const root of container.querySelectorAll('vq-note')) root.replaceWith(...root.childNodes);
+  for (const root of container.querySelectorAll('vq-note')) replaceWithAll(root, [...root.childNodes]);
   // Empty by definition: what a missing end tag put inside follows them.
   for (const element of Array.from(container.querySelectorAll('vq-media, vq-todo')).reverse())
     if (element.firstChild) element.after(...element.childNodes);
