@@ -317,6 +317,7 @@ export class AIWriter extends AIBlockManager {
     this._stopTask();
     let isFirst = true;
     let typed = this.view.state.doc;
+    let lastTurn = performance.now();
     const type = () => {
       if (this.isWordBegun(typed)) return;
       if (isFirst) {
@@ -326,8 +327,12 @@ export class AIWriter extends AIBlockManager {
           meta: this.requestParams?.meta,
         });
       }
-      // The timers of a hidden window are slowed down: letter by letter, a long answer would take minutes.
-      if (document.hidden) this.taskQueue.splice(0, this.taskQueue.length - 1);
+      // The timers of a hidden window are slowed down, and so is a phone that draws a table at each turn: letter by letter,
+      // the answer would take minutes.
+      const now = performance.now();
+      const due = document.hidden ? Infinity : (now - lastTurn) / aiConstants.usualInterval;
+      lastTurn = now;
+      this.taskQueue.splice(0, Math.min(due, this.taskQueue.length) - 1);
       const task = this.taskQueue.shift();
       if (task) {
         this._takeAIText(task);

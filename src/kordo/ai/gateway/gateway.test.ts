@@ -58,6 +58,8 @@ test('the stream is cut into its events wherever its pieces end', () => {
 });
 
 test('asks with the token in its place, and types the answer in growing pieces', async () => {
+  // No turn is late, however busy the machine is.
+  vi.spyOn(performance, 'now').mockReturnValue(0);
   writer.request({ scenarioName: 'write', description: { input: '你好' }, meta: { status: 'initial' } });
   await gateway.send('CONTENT', { text: 'Hello', blocked_words: [{ matchItem: 'l' }] });
   await gateway.send('AI_GENERATE_QUESTION', { text: 'Why?' });
@@ -259,6 +261,21 @@ test('a hidden window, whose timers are slow, types an answer in few steps', asy
   await until('writeComplete');
   expect(view.state.doc.textContent).toBe(longText('a'));
   expect(events.length).toBeLessThan(9);
+});
+
+test('a slow device types as many letters in a second as any other', async () => {
+  open(p('|'));
+  let time = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => {
+    time += 200;
+    return time;
+  });
+  writer.request({ writeToView: true });
+  await gateway.say('a'.repeat(200));
+  await until('writeComplete');
+  expect(view.state.doc.textContent).toBe('a'.repeat(200));
+  // Twenty letters at a turn.
+  expect(names().filter(name => name === 'writing').length).toBeLessThan(15);
 });
 
 test.each([
