@@ -578,6 +578,13 @@ test.each([
   expect(shown()).toBe(`root(a(a1 a2 a3) b[b1 b2] c(${value}))`);
 });
 
+test("a service's answer that was copied from a browser comes as it is", async () => {
+  await open();
+  const plain = '{"id": 7, "name": "tea", "price": 5}';
+  run(['navigateto', 'c'], ['paste', { html: `<pre>${plain}</pre>`, plain }]);
+  expect(shown()).toBe(`root(a(a1 a2 a3) b[b1 b2] c(${plain}))`);
+});
+
 test('pasted lines stay lines', async () => {
   await open();
   run(['navigateto', 'c'], ['paste', { type: 'html', value: '<p>one</p><p>two<br>three</p>' }]);

@@ -142,7 +142,7 @@ const namedNodes = (words = ''): MindMapNode[] =>
 const recordsIn = ({ html, plain, plaintext }: Pasted): unknown =>
   html && typeof html !== 'string'
     ? html
-    : (readNodeRecords(readText(html), plaintext) ?? namedNodes(plaintext || plain));
+    : (readNodeRecords(readText(html), plaintext || plain) ?? namedNodes(plaintext || plain));
 
 const nodesIn = (pasted: Pasted): MindMapNode[] => [recordsIn(pasted)].flat().filter(isNodeRecord);
 

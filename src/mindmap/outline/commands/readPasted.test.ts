@@ -25,6 +25,12 @@ test.each([
     '<p>{&quot;id&quot;:1,&quot;name&quot;:&quot;a&quot;}</p>',
     [],
   ],
+  [
+    "a service's answer that a browser shows",
+    { html: '<pre>{"id":1,"name":"a","price":5}</pre>', plain: '{"id":1,"name":"a","price":5}' },
+    '<p>{&quot;id&quot;:1,&quot;name&quot;:&quot;a&quot;,&quot;price&quot;:5}</p>',
+    [],
+  ],
   ['several names', { plain: `x${each}y${each}z` }, '<p>z</p>', ['x', 'y']],
   [
     'nodes cut in the map',
