@@ -2,6 +2,7 @@ import MarkdownIt, { type StateBlock, type StateInline } from 'markdown-it';
 import { bold, code, formulaSource, path } from '../../base/text/markdownRules';
 
 type Parser = InstanceType<typeof MarkdownIt>;
+type BlockRule = (state: StateBlock, line: number, endLine: number, silent: boolean) => boolean;
 
 const openingMarker = /\{\s*color\s*:\s*([\w#]+\s*)\}/y;
 const closingMarker = /\{\s*color\s*\}/y;
@@ -47,6 +48,40 @@ function plainLine(state: StateBlock, line: number, endLine: number, silent: boo
   return paragraph(state, line, endLine, silent);
 }
 
+/** Stands for a bar that parts no cells. No markdown has it. */
+const bar = '\0';
+
+const cellsIn = (row: string) =>
+  row
+    .trim()
+    .replace(/^\||\|$/g, '')
+    .split('|');
+
+/** The cells of a row that has more than there are columns: bars in code part nothing, and the last cell has the rest. */
+function cellsOfLongRow(row: string, columns: number): string[] | undefined {
+  if (cellsIn(row.replaceAll('\\|', bar)).length <= columns) return;
+  const cells = cellsIn(row.replace(/\\\||(`+)[^`]+\1/g, part => part.replace(/\\?\|/g, bar)));
+  const last = cells.splice(columns - 1).join('|');
+  return [...cells, last].map(cell => cell.replaceAll(bar, '|').trim());
+}
+
+/** Markdown parts a row also within its code, as in `a | b`, and drops what no column is left for. */
+const withLongRows =
+  (table: BlockRule): BlockRule =>
+  (state, line, endLine, silent) => {
+    const first = state.tokens.length;
+    if (!table(state, line, endLine, silent)) return false;
+    const tokens = state.tokens.slice(first);
+    const columns = tokens.filter(({ type }) => type === 'th_open').length;
+    const textOf = (row: number) => state.src.slice(state.bMarks[row] + state.tShift[row], state.eMarks[row]);
+    let cells: string[] | undefined;
+    for (const token of tokens) {
+      if (token.type === 'tr_open') cells = cellsOfLongRow(textOf(token.map![0]), columns);
+      else if (token.type === 'inline' && cells) token.content = cells.shift() ?? '';
+    }
+    return true;
+  };
+
 let parser: Parser | undefined;
 
 /**
@@ -56,6 +91,8 @@ let parser: Parser | undefined;
 export function answerParser(): Parser {
   if (parser) return parser;
   parser = new MarkdownIt({ html: false, linkify: false, typographer: false, breaks: true });
+  const [table] = parser.block.ruler.getRules('');
+  parser.block.ruler.at('table', withLongRows(table), { alt: ['paragraph', 'reference'] });
   parser.block.ruler.before('code', 'plain_line', plainLine);
   const { ruler } = parser.inline;
   ruler.after('text', 'path', path);
