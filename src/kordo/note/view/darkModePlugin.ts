@@ -49,8 +49,8 @@ function textStyle(colour: string | undefined): string {
   return shown && `color: ${shown};`;
 }
 
-function capsuleStyle(colour: string): string {
-  const dark = getDarkmodeStyle(colour);
+function capsuleStyle(colour: string | null): string {
+  const dark = getDarkmodeStyle(colour ?? '');
   return typeof dark === 'string' ? '' : `background-color: ${dark.backgroundColor};color: ${dark.color};`;
 }
 

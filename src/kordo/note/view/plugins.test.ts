@@ -21,10 +21,11 @@ const schema = new Schema({
     doc: { content: 'block+' },
     p: {
       group: 'block',
-      content: 'text*',
+      content: '(text | capsuletext)*',
       attrs: { color: { default: null } },
       toDOM: () => ['p', 0],
     },
+    capsuletext: { inline: true, attrs: { color: { default: null } }, toDOM: () => ['span', 'option'] },
     td: { group: 'block', content: 'p+', attrs: { backgroundColor: {} }, toDOM: () => ['div', 0] },
     hr: { group: 'block', toDOM: () => ['hr'] },
     text: {},
@@ -215,6 +216,15 @@ describe('darkModePlugin', () => {
     );
     expect(ours && getComputedStyle(ours).backgroundColor).toBe('rgb(92, 80, 34)');
     expect(['theirs', 'white'].map(colourOf)).toEqual(Array(2).fill('rgb(51, 51, 51)'));
+  });
+
+  it('shows a picked option that has no colour of its own', () => {
+    open(
+      [schema.node('p', null, [schema.node('capsuletext')]), p('red', { color: '#D9363E' })],
+      darkModePlugin(),
+    );
+    enable(true);
+    expect(colourOf('red')).toBe('rgb(240, 118, 123)');
   });
 
   it('follows edits without looking at the rest of the note', () => {
