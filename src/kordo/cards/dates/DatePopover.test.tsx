@@ -7,11 +7,11 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import { DatePopover } from './DatePopover';
 
 test.each([
-  ['9:30', ['datetime', new Date(2026, 0, 5, 9, 30).getTime()]],
-  ['', ['date', new Date(2026, 0, 5, 12).getTime()]],
-  ['25:00', undefined],
-])('another day is picked, and the time "%s"', async (time, expected) => {
-  editorConfig.init({ env: { client: 'web' }, rte: { locale: 'en' }, user: {} } as never);
+  ['9:30', 'en', ['datetime', new Date(2026, 0, 5, 9, 30).getTime()]],
+  ['', 'zh_Hans_CN', ['date', new Date(2026, 0, 5, 12).getTime()]],
+  ['25:00', 'en', undefined],
+])('another day is picked, and the time "%s", in %s', async (time, locale, expected) => {
+  editorConfig.init({ env: { client: 'web' }, rte: { locale }, user: {} } as never);
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   onTestFinished(() => root.unmount());
   root.render(<DatePopover />);

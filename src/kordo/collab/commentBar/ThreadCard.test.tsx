@@ -1,10 +1,13 @@
 import { createRoot } from 'react-dom/client';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { setLocale } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
 import { standingNote } from '../../base/testing/standingNote';
 import { ThreadCard } from './ThreadCard';
 
 test('a comment tells its time on its day, and then the day, with the year once that is over', async () => {
   standingNote();
+  dispatchToStore(setLocale('zh_Hans_CN'));
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 58), toFake: ['Date', 'setInterval', 'clearInterval'] });
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   onTestFinished(() => {

@@ -91,7 +91,7 @@ function timeFormat(locale: string | undefined, age: Age, zone: number): Intl.Da
 
 /** A comment may have no time, or one that is none. */
 function Time({ at }: { at: number }) {
-  const locale = useStoreValue(state => state.client.locale).replace('_', '-') || undefined;
+  const locale = useStoreValue(state => state.client.locale).replaceAll('_', '-') || undefined;
   useToday();
   const time = new Date(at);
   if (Number.isNaN(time.getTime())) return null;

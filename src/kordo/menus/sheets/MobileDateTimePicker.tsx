@@ -3,6 +3,7 @@ import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { twoDigits } from '../../base/dates/clockTime';
+import { kordoL10n } from '../../base/l10n/localizer';
 import { Calendar, startOfDay } from '../../base/widgets/forms/Calendar';
 import { TimeWheel } from './TimeWheel';
 
@@ -29,6 +30,9 @@ const MobileDateTimeTexts = {
     linkedTaskReminder: 'Linked task',
   },
 };
+
+/** A host's locale can name the region too, as "en_US" does. */
+const textsOf = (locale = '') => MobileDateTimeTexts[locale as keyof typeof MobileDateTimeTexts];
 
 type Time = [hour: number, minute: number];
 
@@ -58,7 +62,7 @@ export default function MobileDateTimePicker(props: MobileDateTimePickerProps) {
   const [timeOpen, setTimeOpen] = useState(false);
   const [timeChosen, setTimeChosen] = useState(Boolean(props.isMinute));
   const root = useRef<HTMLDivElement>(null);
-  const t = MobileDateTimeTexts[locale as keyof typeof MobileDateTimeTexts] ?? MobileDateTimeTexts.zh_CN;
+  const t = textsOf(locale) ?? textsOf(kordoL10n.activeLocale);
   useEffect(() => {
     if (!timeOpen) return;
     analyticsHelper('date_click_clock', 'note_editor_block');
@@ -77,7 +81,6 @@ export default function MobileDateTimePicker(props: MobileDateTimePickerProps) {
       {!timeOpen && (
         <Calendar
           value={pickedDay}
-          locale={locale}
           onChange={day => {
             setDay(day);
             onChange(at(day, pickedTime), timeChosen);

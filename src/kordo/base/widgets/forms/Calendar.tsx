@@ -27,20 +27,20 @@ function weeksOf(day: number): number[][] {
 
 interface CalendarProps {
   value: number;
-  locale?: string;
   /** Gets the start of the picked day. */
   onChange: (timestamp: number) => void;
 }
 
 /** A month of which one day is picked. */
-export function Calendar({ value, locale = 'zh_CN', onChange }: CalendarProps) {
+export function Calendar({ value, onChange }: CalendarProps) {
   const [shownMonth, setShownMonth] = useState(value);
   const [lastValue, setLastValue] = useState(value);
   if (value !== lastValue) {
     setLastValue(value);
     setShownMonth(value);
   }
-  const language = locale.replace('_', '-');
+  // The host's own locale can be one that no date format takes, such as "zh_Hans_CN".
+  const language = kordoL10n.activeLocale.replace('_', '-');
   const turn = (months: number) => {
     const date = new Date(shownMonth);
     date.setDate(1);

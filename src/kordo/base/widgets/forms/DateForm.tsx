@@ -1,7 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { isInputMethodKey } from '../../../../common/dom/inputMethod';
 import form from '../../../../common/ui/controls/form.module.css';
-import { editorConfig } from '../../config/editorConfig';
 import { clockTime } from '../../dates/clockTime';
 import { kordoL10n } from '../../l10n/localizer';
 import { Calendar, startOfDay } from './Calendar';
@@ -65,7 +64,7 @@ export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, ch
         onPick(at(day, written), written !== '');
       }}
     >
-      <Calendar value={day} locale={editorConfig.getConfig().locale} onChange={setDay} />
+      <Calendar value={day} onChange={setDay} />
       {begin && (
         <label className={form.field}>
           {kordoL10n.t('Timepicker:set time')}
