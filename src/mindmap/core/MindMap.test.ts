@@ -578,10 +578,12 @@ test.each([
   expect(shown()).toBe(`root(a(a1 a2 a3) b[b1 b2] c(${value}))`);
 });
 
-test("a service's answer that was copied from a browser comes as it is", async () => {
+test.each([
+  ["a service's answer that a browser shows", '{"id": 7, "name": "tea", "price": 5}'],
+  ['a sentence about markup', 'a <p> ends with </p>'],
+])('%s is pasted as it is', async (_, plain) => {
   await open();
-  const plain = '{"id": 7, "name": "tea", "price": 5}';
-  run(['navigateto', 'c'], ['paste', { html: `<pre>${plain}</pre>`, plain }]);
+  run(['navigateto', 'c'], ['paste', { html: `<pre>${plain.replaceAll('<', '&lt;')}</pre>`, plain }]);
   expect(shown()).toBe(`root(a(a1 a2 a3) b[b1 b2] c(${plain}))`);
 });
 

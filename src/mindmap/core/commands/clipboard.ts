@@ -159,9 +159,10 @@ const wordsIn = (pasted: Pasted): string =>
 function pasteIntoTree(layout: TreeLayout, pasted: Pasted): boolean {
   if (pasteNode(layout, recordsIn(pasted))) return true;
   const { html, plain, plaintext } = pasted;
-  const text = (plaintext || plain || textOfMarkup(readText(html)))
-    .replaceAll(COPY_PLACEHOLDER, '')
-    .replace(/<\/?p>/g, '')
+  const words = plaintext || plain || textOfMarkup(readText(html));
+  // Only what was copied here may come with its markup: elsewhere people write about paragraphs, too.
+  const isOurs = words.includes(COPY_PLACEHOLDER);
+  const text = (isOurs ? words.replaceAll(COPY_PLACEHOLDER, '').replace(/<\/?p>/g, '') : words)
     .trim()
     .replace(/\s*\n\s*/g, '\n');
   if (text) layout.changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_CHILD_NODE, openEdit: false, text });
