@@ -45,6 +45,11 @@ test.each<[string, Node[], string]>([
     [make('baidumap', [], { mapType: 'dir', fromName: 'undefined', toName: 'B' })],
     '>起点 - B<',
   ],
+  [
+    'a smart table whose titles can’t be read',
+    [make('smarttable', [make('tr', [td('a')])], { headInfos: '[{"text":"A "b"' })],
+    '<thead></thead>',
+  ],
   ['a list from one on', [make('ol', [make('li', p('a'))])], '<ol><li>'],
   ['a list that goes on', [make('ol', [make('li', p('a'))], { start: 3 })], '<ol start="3"><li>'],
   ['499 bytes', [file(499)], '<div class="filesize">499 B</div>'],

@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { getLogger } from '../../../common/log/loggers';
+import { type HeadInfo, readHeadInfos } from '../../base/tables/headInfos';
 import { escapeAttribute, escapeText, kebabCase } from './blockNoteText';
 
 const log = getLogger('blockNote');
@@ -58,23 +59,18 @@ function smartTableCellToMarkup(cell: Node, pos: number, rules: CellRules): stri
   return `<td${span}${rowspan} class="${isValid(type, text) ? '' : 'invalid'}" style="${style}"><div>${content}</div></td>`;
 }
 
-interface HeadInfo {
-  text?: string;
-  style?: Record<string, unknown>;
-  cellStyle?: Record<string, unknown>;
-}
-
-function headToMarkup({ text, style = {}, cellStyle = {} }: HeadInfo): string {
+function headToMarkup({ text, style, cellStyle }: HeadInfo): string {
   const declarations = Object.entries(style).map(
     ([name, value]) => `${kebabCase(name)}: ${value}${name === 'fontSize' ? 'pt' : ''}`,
   );
-  const background = escapeAttribute(cellStyle?.background || 'auto');
+  const background = escapeAttribute(cellStyle.background || 'auto');
   return `<th style="background: ${background};"><span style="${escapeAttribute(declarations.join(';'))}">${escapeText(text)}</span></th>`;
 }
 
 /** A plain or smart table; `pos` is where it starts. */
 export function tableToMarkup(table: Node, pos: number, rules: CellRules): string {
-  const { headInfos = [], cols = [], width } = table.attrs;
+  const { cols = [], width } = table.attrs;
+  const headInfos = readHeadInfos(table.attrs.headInfos);
   if (table.type.name === 'smarttable' && headInfos.length !== cols.length)
     log.error('TableCompiler: 表头数量信息不完整!', headInfos.length, cols.length);
   const head = headInfos.length ? `<tr>${headInfos.map(headToMarkup).join('')}</tr>` : '';

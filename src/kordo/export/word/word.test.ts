@@ -197,6 +197,12 @@ describe('tables', () => {
     expect(bodyOf(make('smarttable', make('tr', cell)))).toContain(`>${shown}<`);
   });
 
+  it('writes a smart table whose titles can’t be read', () => {
+    expect(bodyOf(make('smarttable', make('tr', td('a')), { headInfos: '[{"text":"A "b"' }))).toContain(
+      '>a<',
+    );
+  });
+
   it('leaves a number whole whose digits look different', () => {
     const cell = make('td', p(['12', marked('34', 'bold')]), { typeInfo: { type: 'percent', data: {} } });
     const body = bodyOf(make('smarttable', make('tr', cell)));

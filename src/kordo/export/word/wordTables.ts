@@ -10,6 +10,7 @@ import {
 import { wordRun, wordText } from '../../../common/word/runs';
 import { continueSpans, tableHead, widestColumn } from '../../../common/word/tables';
 import { xml } from '../../../common/word/xml';
+import { type HeadStyle, readHeadInfos } from '../../base/tables/headInfos';
 import type { ExportNode } from './exportNode';
 import { alignment } from './wordParagraphProperties';
 
@@ -72,12 +73,9 @@ const verticalPlaces: { readonly [align: string]: string } = {
   bottom: 'bottom',
 };
 
-type HeadStyle = Record<string, string | undefined>;
-
 /** The column heads of a smart table, each with the style that its text has there. */
 export function wordSmartTableHeaderRow({ attrs }: ExportNode): string {
-  const heads: { text?: string; style?: HeadStyle; cellStyle?: HeadStyle }[] = attrs?.headInfos ?? [];
-  const cells = heads.map(({ text, style = {}, cellStyle = {} }) =>
+  const cells = readHeadInfos(attrs?.headInfos).map(({ text, style, cellStyle }) =>
     xml(
       'w:tc',
       {},
@@ -98,10 +96,10 @@ function headStyle(style: HeadStyle): (Property | null)[] {
   const decoration = String(style.textDecoration ?? '');
   return [
     textColor(style.color),
-    ...(style.fontSize ? textSize(Number.parseFloat(style.fontSize)) : []),
+    ...(style.fontSize ? textSize(Number.parseFloat(String(style.fontSize))) : []),
     font ? property('rFonts', { ascii: font, eastAsia: font, cs: font }) : null,
     style.fontStyle && style.fontStyle !== 'normal' ? property('i') : null,
-    style.fontWeight && !/^(?:normal|[1-5]00)$/.test(style.fontWeight) ? property('b') : null,
+    style.fontWeight && !/^(?:normal|[1-5]00)$/.test(String(style.fontWeight)) ? property('b') : null,
     shading(style.background),
     decoration.includes('underline') ? property('u', { val: 'single' }) : null,
     decoration.includes('line-through') ? property('strike') : null,
