@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
-import { block } from '../../base/testing/noteView';
+import { block, p } from '../../base/testing/noteView';
 import { quoteTextOfNode } from '../comments/commentSelection';
 import { quoteLabel } from './quoteLabel';
 
 test.each([
+  ['callout', p('yes|no'), 'yes|no'],
   ['bookmark', { title: 'Home' }, 'Home'],
   ['bookmark', {}, '模块'],
   ['onlinevideo', {}, '模块'],
@@ -12,6 +13,6 @@ test.each([
   ['img', { url: 'https://a.b/c.png' }, '模块'],
   ['file', { hash: 'a1', filename: 'a.pdf' }, 'a.pdf'],
   ['image', { hash: 'a1' }, '模块'],
-])('a comment on a block %s with %o is about “%s”', (type, attrs, label) => {
-  expect(quoteLabel(type, quoteTextOfNode(block(type, attrs)))).toBe(label);
+])('a comment on a %s (%#) says what that is', (type, content, label) => {
+  expect(quoteLabel(type, quoteTextOfNode(block(type, content)))).toBe(label);
 });

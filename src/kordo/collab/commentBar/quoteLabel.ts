@@ -9,6 +9,9 @@ const blockNames: Record<string, string> = {
   smarttable: 'Comment on smart table',
 };
 
+/** Their stored quotes say the hash before the name. Pictures of the web have neither. */
+const resources = ['img', 'image', 'audio', 'video', 'file'];
+
 function storedText(type: string, quote: string): string {
   if (quote === unknownBlockQuote) return '';
   try {
@@ -16,8 +19,7 @@ function storedText(type: string, quote: string): string {
   } catch {
     return quote;
   }
-  // Files say their hash before their name; pictures of the web have neither.
-  return quote.replace(/^\w*\|(?:(?:null|undefined)$)?/, '');
+  return resources.includes(type) ? quote.replace(/^\w*\|(?:(?:null|undefined)$)?/, '') : quote;
 }
 
 /** What a thread is about, in a line and in the user's language. */
