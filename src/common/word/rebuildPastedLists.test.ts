@@ -25,6 +25,7 @@ test.each([
   ['letters that are bullets', item(1, 'l', 'A') + item(2, 'o', 'B'), '<ul>A<ul>B</ul></ul>'],
   ['a list that starts later', item(1, '3.', 'A'), '<ol start="3">A</ol>'],
   ['one that goes on at a letter', item(1, 'c.', 'A') + item(1, 'd.', 'B'), '<ol start="3">AB</ol>'],
+  ['a word that a mail program has put into a mark', item(1, '·', '<o:p>A</o:p>'), '<ul><o:p>A</o:p></ul>'],
   ['capital letters', item(1, 'A.', 'A') + item(1, 'B.', 'B'), '<ol>AB</ol>'],
   ['Roman numerals', item(1, 'IV.', 'A'), '<ol start="4">A</ol>'],
   ['a path of numbers', item(1, '2.', 'A') + item(2, '2.1.', 'B'), '<ol start="2">A<ol>B</ol></ol>'],
@@ -58,5 +59,5 @@ test.each([
 ])('%s', (_, html, expected) => {
   const root = parseInert(html);
   rebuildPastedLists(root);
-  expect(root.innerHTML.replace(/<li><div>(\w)<\/div><\/li>|\n/g, '$1')).toBe(expected);
+  expect(root.innerHTML.replace(/<li><div>(\w|<o:p>.*?)<\/div><\/li>|\n/g, '$1')).toBe(expected);
 });

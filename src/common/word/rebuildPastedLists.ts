@@ -153,6 +153,12 @@ function removeRemarks(root: ParentNode): boolean {
   return remarks.length > 0;
 }
 
+/** An office program holds each line open by an element of its own. A mail program may have put words into it. */
+export function dropHolders(line: Element): void {
+  for (const holder of line.querySelectorAll('o\\:p'))
+    if (!holder.textContent?.trim() && !holder.querySelector('img')) holder.remove();
+}
+
 /**
  * Office programs write lists as paragraphs that say how deep they stand, with their sign as text: they become
  * lists again. `continuesItem` tells which other paragraphs right after an item are more of it.
@@ -171,7 +177,7 @@ export function rebuildPastedLists(
     const continued = !item && continuesItem(line) ? lists.lastItem : null;
     if (!item && !continued) continue;
     found = true;
-    for (const holder of line.querySelectorAll('o\\:p')) holder.remove();
+    dropHolders(line);
     line.removeAttribute('style');
     if (item) lists.placeInList(line, item);
     else continued?.append(line);

@@ -146,6 +146,12 @@ test.each<[string, string, string | object, string]>([
     ),
   ],
   [
+    'what a mail program has written into office lines',
+    lines('|'),
+    '<p class=MsoNormal><o:p>a</o:p></p><p style="mso-list:l0 level1"><o:p>b</o:p></p>',
+    `${lines('a')}<ul>${items('b|')}</ul>`,
+  ],
+  [
     'office lists around a heading',
     lines('|'),
     '<p style="mso-list:l0 level1">a</p><h2>b</h2><p style="mso-list:l0 level1">c</p>',

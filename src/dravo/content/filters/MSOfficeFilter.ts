@@ -1,4 +1,4 @@
-import { rebuildPastedLists } from '../../../common/word/rebuildPastedLists';
+import { dropHolders, rebuildPastedLists } from '../../../common/word/rebuildPastedLists';
 import { changeTagName } from '../../base/dom/changeNodes';
 import { isEmptyContent, isSeeminglyEmpty } from '../../base/dom/emptiness';
 import { format } from '../../base/editor/format';
@@ -27,7 +27,7 @@ export class MSOfficeFilter extends BasePlugin {
     for (const line of content.querySelectorAll<HTMLElement>('div, p')) {
       if (!isOffice(line)) continue;
       const isEmptyLine = isSeeminglyEmpty(line) && !line.querySelector('table');
-      for (const mark of line.querySelectorAll('o\\:p')) mark.remove();
+      dropHolders(line);
       for (const name of ['class', 'style']) line.removeAttribute(name);
       if (isEmptyLine) line.replaceChildren(document.createElement('br'));
       if (line.localName === 'p') changeTagName(line, 'div');
