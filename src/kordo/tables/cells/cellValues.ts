@@ -70,17 +70,22 @@ export const capsules = ({ nodes }: Schema, options: readonly CellOption[]): Fra
 /** The first number in a text. */
 export const numberPattern = /-?\d+\.?\d*/;
 
-const formats = new Map<number, Intl.NumberFormat>();
+const mostDecimals = 20;
+const formats = new Map<string, Intl.NumberFormat>();
 
 /** With commas between groups of three digits. */
 export function formatNumber(value: number | bigint, decimal: CellTypeData['decimal']): string {
   const chosen = Number.parseInt(decimal ?? '', 10);
-  const own = typeof value === 'bigint' ? 0 : countDecimals(value);
-  const digits = Math.min(chosen >= 0 ? chosen : own, 20);
-  let format = formats.get(digits);
+  const isChosen = chosen >= 0;
+  // The text of a very small number has an exponent, and other digits behind the point.
+  const own = typeof value === 'bigint' ? 0 : Math.abs(value) < 1e-6 ? mostDecimals : countDecimals(value);
+  const most = Math.min(isChosen ? chosen : own, mostDecimals);
+  const least = isChosen ? most : 0;
+  const key = `${least} ${most}`;
+  let format = formats.get(key);
   if (!format) {
-    format = new Intl.NumberFormat('en-US', { minimumFractionDigits: digits, maximumFractionDigits: digits });
-    formats.set(digits, format);
+    format = new Intl.NumberFormat('en-US', { minimumFractionDigits: least, maximumFractionDigits: most });
+    formats.set(key, format);
   }
   return format.format(value);
 }

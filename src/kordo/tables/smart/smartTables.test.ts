@@ -349,6 +349,7 @@ describe('cells', () => {
   };
   it.each([
     ['number', { decimal: 'none' }, '1234.50', '1,234.5'],
+    ['number', { decimal: 'none' }, '0.00000015', '0.00000015'],
     ['number', { decimal: '2' }, '1', '1.00'],
     ['number', { decimal: 'none' }, '110105199003072316', '110,105,199,003,072,316'],
     ['number', {}, '1,000', '1,000 wrong'],
