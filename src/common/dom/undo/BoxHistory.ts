@@ -1,6 +1,6 @@
 import { fieldInUse } from '../fieldInUse';
 import { isInputMethodKey } from '../inputMethod';
-import { runBrowserCommand } from '../runBrowserCommand';
+import { typeInField } from '../typeInField';
 import { browserStep, historyKey, type StepDirection } from './historyKeys';
 import { endOfChange, TextSteps } from './TextSteps';
 
@@ -95,7 +95,7 @@ export class BoxHistory {
     this.isStepping = true;
     try {
       box.select();
-      runBrowserCommand(to ? 'insertText' : 'delete', to);
+      typeInField(box, to);
     } finally {
       this.isStepping = false;
     }

@@ -49,6 +49,19 @@ describe('page elements', () => {
     expect(unionRect()).toMatchObject({ left: Infinity, bottom: -Infinity });
   });
 
+  it('puts a long text into a field at once', () => {
+    const text = `${'line\n'.repeat(5000)}end`;
+    document.body.innerHTML = '<textarea>ab</textarea>';
+    const field = document.querySelector('textarea')!;
+    const heard = vi.fn();
+    field.oninput = () => heard(field.value);
+    field.focus();
+    field.setSelectionRange(1, 1);
+    insertIntoTextInput(field, text);
+    expect(heard.mock.calls).toEqual([[`a${text}b`]]);
+    expect(field.selectionStart).toBe(1 + text.length);
+  });
+
   it('types into a field as the user would', () => {
     document.body.innerHTML = '<vq-noteheader><input value="title"></vq-noteheader>';
     const input = document.querySelector('input')!;

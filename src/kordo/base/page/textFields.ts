@@ -1,3 +1,4 @@
+import { typeInField } from '../../../common/dom/typeInField';
 import { hasAncestorElement, isElementNode } from './domNodes';
 
 export type TextField = HTMLInputElement | HTMLTextAreaElement;
@@ -51,7 +52,7 @@ export function insertIntoTextInput(field: TextField | null, text: unknown): tru
   const { value, ownerDocument: page } = field;
   if (page.activeElement === field && (text || start < end)) {
     field.setSelectionRange(start, end);
-    page.execCommand(text ? 'insertText' : 'delete', false, text);
+    typeInField(field, text);
   }
   if (field.value === value) {
     setValue(field, value.slice(0, start) + text + value.slice(end));
