@@ -1,15 +1,25 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
+import { EditorState } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { parseClipboardHtml } from '../../base/clipboard/parseClipboardHtml';
+import { hasRole } from '../../base/schema/nodeRoles';
+import { simplifyForeignContent } from '../../base/vqml/foreignContent';
 import type { AIResultBlock } from './answerTypes';
 import { renderAIResultHtml } from './renderAIResultHtml';
 
-/** A paragraph with line breaks becomes several, and the note's own readers know nothing of answers. */
-function withIds(node: Node, { id, requestId }: AIResultBlock, index: number): Node {
-  const { attrs, type } = node;
-  if (!type.spec.attrs || !('aiBlockId' in type.spec.attrs) || attrs.aiBlockId) return node;
-  const ids = { aiBlockId: `${id}.${index}`, aiRequestId: requestId ?? '' };
-  return type.create({ ...attrs, ...ids }, node.content, node.marks);
+/** A paragraph with line breaks becomes several, as does a list with a table or picture in it: each has an id of its own. */
+function withIds(nodes: readonly Node[], { id, requestId }: AIResultBlock): Node[] {
+  const known = new Set();
+  return nodes.map((node, index) => {
+    const { attrs, type } = node;
+    if (!type.spec.attrs || !('aiBlockId' in type.spec.attrs)) return node;
+    if (attrs.aiBlockId && !known.has(attrs.aiBlockId)) {
+      known.add(attrs.aiBlockId);
+      return node;
+    }
+    const ids = { aiBlockId: `${id}.${index}`, aiRequestId: requestId ?? '' };
+    return type.create({ ...attrs, ...ids }, node.content, node.marks);
+  });
 }
 
 /** The ids live in the open note only, but a picture keeps the style that it was read from. */
@@ -23,15 +33,23 @@ function cleanPictures(content: Fragment): Fragment {
   );
 }
 
+/** A list that has a table in it is read as foreign markup, in which one can't write. */
+function withoutForeign(content: Fragment): Fragment {
+  const foreign = content.content.find(node => hasRole(node, 'foreign'));
+  if (!foreign) return content;
+  const doc = foreign.type.schema.topNodeType.create(null, content);
+  return simplifyForeignContent(EditorState.create({ doc })).doc.content;
+}
+
 /** An answer as content of the note, read as a paste is. */
 function aiResultToSlice(blocks: readonly AIResultBlock[], view: EditorView): Slice | null {
   if (!blocks.length) return null;
   const { html } = renderAIResultHtml(blocks);
   const { content, openStart, openEnd } = parseClipboardHtml(view, html, view.state.doc.resolve(0));
   if (!content.size) return null;
-  const clean = html.includes('<img') ? cleanPictures(content) : content;
-  const nodes = clean.content.map((node, index) => withIds(node, blocks[0], index));
-  return new Slice(Fragment.fromArray(nodes), openStart, openEnd);
+  const own = withoutForeign(content);
+  const clean = html.includes('<img') ? cleanPictures(own) : own;
+  return new Slice(Fragment.fromArray(withIds(clean.content, blocks[0])), openStart, openEnd);
 }
 
 export function aiResultToNodes(blocks: readonly AIResultBlock[], view: EditorView): Node[] {

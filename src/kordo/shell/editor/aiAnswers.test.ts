@@ -54,6 +54,23 @@ test('every kind of block becomes content of the note that knows its request, an
   expect(getVQML(view.state.doc, schema)).not.toMatch(/request-one|ai(block|request)id/i);
 });
 
+test.each([
+  ['a table', '| a | b |\n   |---|---|\n   | c | d |', 'table(tr(th(p(a)) th(p(b))) tr(td(p(c)) td(p(d))))'],
+  ['a picture', '![](http://a.test/b.png)', 'img'],
+  ['a quote', '> a', 'blockquote(p(a))'],
+])('a list with %s in it grows as text that one can write in', (_, inner, expected) => {
+  const view = openNote([clipboardFeature, aiFeature], [p('|')], [history()]);
+  view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
+  const text = `1. one\n\n   ${inner}\n\n2. two\n3. three`;
+  (view.AIHelper as any).rememberPlace();
+  for (let end = 1; end <= text.length; end++)
+    view.AIHelper!.appendAIBlockToView({
+      safeMessageText: text.slice(0, end),
+      requestInfo: { requestId: 'r' },
+    } as never);
+  expect(shape(view)).toBe(`ol(li(p(one))) ${expected} ol(li(p(two)) li(p(three|)))`);
+});
+
 /** The writer's letters are capitals, those of answers small. */
 const own = (text: string) => text.replace(/[^A-Z]/g, '');
 const answered = (text: string) => text.replace(/[^a-z]/g, '');
