@@ -54,12 +54,16 @@ function IconButton({ label, icon, onMouseDown = keepFocus, run }: IconButtonPro
   );
 }
 
+/** Nobody looks for more letters, nor can the browser. */
+const longestTerm = 1000;
+
 /** What was selected in one line when the dialog opened is what is looked for. */
 function selectedText(): string {
   const view = getEditorInstance()?.view;
   if (!view) return '';
   const { selection, doc } = view.state;
-  return isInOneTextblock(selection) ? doc.textBetween(selection.from, selection.to) : '';
+  const text = isInOneTextblock(selection) ? doc.textBetween(selection.from, selection.to) : '';
+  return text.length > longestTerm || text.includes('\n') ? '' : text;
 }
 
 /** Only as the dialog opens: who comes back to the window writes on. */
@@ -109,6 +113,7 @@ function Dialog() {
           className={classes.input}
           aria-label={t('search')}
           placeholder={t('search')}
+          maxLength={longestTerm}
           value={text}
           ref={selectText}
           onChange={event => {
