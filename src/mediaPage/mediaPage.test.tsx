@@ -216,6 +216,9 @@ test('the overlay tells of a limit, and that it did when the user goes on to the
   show(1108, ConvertStatus.FAIL);
   await expect.element(screen.getByText('3:00')).toHaveTextContent('9:30');
   expect(screen.getByRole('button', { name: 'Retry' }).all()).toEqual([]);
+  // Some hosts say of what they don't know that it is null.
+  run('setupMediaPage', { mediaData: { status: { remainingDuration: null, audioDuration: '9:30' } } });
+  await expect.element(screen.getByText('9:30')).toHaveTextContent('0:00');
   await screen.getByRole('button', { name: 'Edit' }).click();
   await screen.getByRole('button', { name: 'Confirm' }).click();
   expect(onStartEditing).toHaveBeenCalledWith(true);
