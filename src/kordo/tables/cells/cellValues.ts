@@ -50,7 +50,11 @@ export const typedText = (cell: Node): string => (leavesIn(cell).length ? '' : t
 export const optionsIn = (cell: Node): CellOption[] =>
   leavesIn(cell)
     .filter(({ type }) => type.name === 'capsuletext')
-    .map(({ attrs: { title, color, backgroundColor } }) => ({ title, color, backgroundColor }));
+    .map(({ attrs: { title, color, backgroundColor } }) => ({
+      title: title ?? '',
+      color: color ?? '',
+      backgroundColor: backgroundColor ?? '',
+    }));
 
 /** The options that a text names: several stand between commas, where a cell can hold several. */
 export function titlesIn(text: string, { type, data }: CellTypeInfo): string[] {

@@ -1,8 +1,10 @@
 import { createRoot } from 'react-dom/client';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { block, p } from '../../../base/testing/noteView';
 import { capsulePalette, getDarkmodeStyle } from '../../../base/widgets/forms/capsulePalette';
 import { Popup } from '../../../base/widgets/forms/Popup';
+import { optionsIn } from '../cellValues';
 import { ItemInput, type OptionItem } from './ItemInput';
 import { NumberInput } from './NumberInput';
 import { Option, OptionSelect } from './OptionSelect';
@@ -137,6 +139,13 @@ it('steps and checks a number, which counts while it is being typed', async () =
   await userEvent.tab();
   expect(onChange.mock.calls.slice(2)).toEqual([[7], [0]]);
   await expect.element(field).toHaveValue('0');
+});
+
+it('options can be picked and made beside a stored one without a title', async () => {
+  const cell = block('td', {}, p(block('capsuletext')));
+  show(<OptionForm allOptions={optionsIn(cell)} darkmodeEnabled onChange={vi.fn()} />);
+  await page.getByRole('textbox').fill('new');
+  await expect.element(page.getByRole('button', { name: 'new' })).toBeVisible();
 });
 
 it('a cell whose text found no room among 20 options can have one of them', async () => {
