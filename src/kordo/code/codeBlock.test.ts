@@ -81,6 +81,28 @@ test('the note knows what is pasted into code from what is typed there', async (
   expect(pastes).toEqual([false, true]);
 });
 
+test('Tab in thousands of selected lines is one step of the note, and so is Shift and Tab', async () => {
+  const steps: number[] = [];
+  const watch = new Plugin({
+    filterTransaction(tr) {
+      if (tr.docChanged) steps.push(tr.steps.length);
+      return true;
+    },
+  });
+  const lines = 'a\n'.repeat(3000);
+  opened = openNote([codeBlockFeature], [code(`${lines}|`)], [watch, history()]);
+  await expect.poll(() => document.activeElement?.className).toContain('cm-content');
+  await userEvent.keyboard('{Control>}a{/Control}{Tab}');
+  const indented = opened.state.doc.textContent;
+  expect(indented.replace(/^[\t ]+/gm, '')).toBe(lines);
+  expect(indented).toMatch(/^(?:[\t ]+a\n){3000}$/);
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  expect(opened.state.doc.textContent).toBe(lines);
+  undo(opened.state, opened.dispatch);
+  expect(opened.state.doc.textContent).toBe(indented);
+  expect(steps).toEqual([1, 1, 1]);
+});
+
 test('a picture that is pasted over selected code leaves the code', async () => {
   const view = await open(p('above'), code('ab'));
   await putCaret(view, 0);
