@@ -1,5 +1,6 @@
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { FocusHold } from '../../../common/dom/FocusHold';
+import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { leaveWord, letGoOfWord } from '../../../common/dom/inputMethod';
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
@@ -308,9 +309,7 @@ export class Editor extends EditableField {
 
   /** The text box of a panel that has the focus. */
   getFormField(): HTMLInputElement | HTMLTextAreaElement | null {
-    const focused = document.activeElement;
-    const isBox = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;
-    return isBox ? focused : null;
+    return fieldInUse();
   }
 
   // Commands

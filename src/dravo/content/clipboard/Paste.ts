@@ -1,5 +1,5 @@
 import { parseInert } from '../../../common/dom/inertDocument';
-import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
+import { typeInField } from '../../../common/dom/typeInField';
 import { isHeader, isInlineStyleNode } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
@@ -29,10 +29,13 @@ function adjustOptionsFromContent(options: NormalizedPasteOptions, blocks: HTMLE
     !options.fromDrag && !blocks.some(block => [block, ...block.querySelectorAll('*')].some(isStyled));
 }
 
-function pasteOutside(box: Element | null, options: NormalizedPasteOptions): boolean {
+function pasteOutside(
+  box: HTMLInputElement | HTMLTextAreaElement | null,
+  options: NormalizedPasteOptions,
+): boolean {
   const html = getValueType(options, MIME.TEXT_HTML).replace(/<br\s*\/?>/gi, '\n');
   const text = getValueType(options, MIME.TEXT_PLAIN) || (parseInert(html).textContent ?? '');
-  return Boolean(box && text) && runBrowserCommand('insertText', text.replaceAll('\u00a0', ' '));
+  return !!box && !!text && typeInField(box, text.replaceAll('\u00a0', ' '));
 }
 
 /** On a phone such sizes would add to the one that the user chose for all text. */

@@ -60,6 +60,9 @@ describe('page elements', () => {
     insertIntoTextInput(field, text);
     expect(heard.mock.calls).toEqual([[`a${text}b`]]);
     expect(field.selectionStart).toBe(1 + text.length);
+    field.maxLength = text.length + 3;
+    insertIntoTextInput(field, '\n\nlonger');
+    expect(field.textLength).toBe(field.maxLength);
   });
 
   it('types into a field as the user would', () => {
