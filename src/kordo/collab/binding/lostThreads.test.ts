@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { applyUpdate } from 'yjs';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { asAnswer, asCut, asPaste } from '../../base/editor/sharedMetas';
+import { asAnswer, asCut, asLock, asPaste } from '../../base/editor/sharedMetas';
 import { p, schema } from '../../base/testing/noteView';
 import { addCommentMark } from '../comments/commentAnchors';
 import { type Client, closeAll, openShared, overwrite, started, synchronize } from '../testing/testClients';
@@ -60,6 +60,21 @@ test('two who comment on a very long line at once both keep their thread', async
   comment(b, 'b', 1, 3);
   for (let round = 0; round < 2; round++) synchronize(a, b);
   expect([a, b].map(page => commented(page).slice(0, 6))).toEqual(['lo:a,b', 'lo:a,b']);
+});
+
+test('a page that one locks while another comments on it doesn’t stand still, and the lock has the comment', async () => {
+  const [a, b] = [openShared([p('long '.repeat(4000))], [comments()]), openShared([], [comments()])];
+  await started();
+  synchronize(a, b);
+  const lock = schema.nodes.crypt.create({ ciphertext: 'x1' });
+  a.view.dispatch(asLock(a.view.state.tr.replaceWith(3, 19_990, lock)));
+  comment(b, 'b', 10, 1000);
+  const start = performance.now();
+  for (let round = 0; round < 2; round++) synchronize(a, b);
+  // It was twenty seconds, and is a third of one.
+  expect(performance.now() - start).toBeLessThan(8000);
+  for (const { view } of [a, b])
+    expect(view.state.doc.firstChild!.child(1).marks).toMatchObject([{ attrs: { id: 'b' } }]);
 });
 
 test('two who comment and format at once keep both, though nobody may write any more when they hear of each other', async () => {

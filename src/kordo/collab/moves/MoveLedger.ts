@@ -373,6 +373,8 @@ export class MoveLedger {
 
   /** What stands in the place of a block, since whoever locked it has taken that back. */
   takenBackFrom(block: LetterId): LetterId[] {
+    // It may hold a whole page, and is asked about for each letter.
+    if (!this.familyOf(block).some(id => this.released.has(id))) return [];
     const letters = this.lockedIn(block).flatMap(id => this.standing(id));
     return letters.filter(id => !this.lockOn(id));
   }
