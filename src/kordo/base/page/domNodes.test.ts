@@ -65,6 +65,19 @@ describe('page elements', () => {
     expect(field.textLength).toBe(field.maxLength);
   });
 
+  it.each(['\n', 'c\n', 'c\r\n\r\nd\r\ne'])('puts %j into a field where the caret is, and says so', text => {
+    document.body.innerHTML = '<textarea>a123456b</textarea>';
+    const field = document.querySelector('textarea')!;
+    let heard = '';
+    field.oninput = () => {
+      heard = field.value;
+    };
+    field.focus();
+    field.setSelectionRange(1, 1);
+    insertIntoTextInput(field, text);
+    expect(heard).toBe(`a${text.replaceAll('\r', '')}123456b`);
+  });
+
   it('types into a field as the user would', () => {
     document.body.innerHTML = '<vq-noteheader><input value="title"></vq-noteheader>';
     const input = document.querySelector('input')!;
