@@ -309,6 +309,11 @@ test('copied nodes are pasted as new ones, and cut text of another map too', asy
   core!.execCommand('paste', { type: 'plain', value: `[_MORVELIN_MINDMAP_]${copied.html}` });
   expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] c(a(a1 a2 a3)))');
   core!.undo();
+  // A name may read like data.
+  const html = copied.html.replace('"name":"a"', '"name":"[1]"');
+  run(['navigateto', 'c'], ['paste', { html, plain: '[1]' }]);
+  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] c([1](a1 a2 a3)))');
+  core!.undo();
   await select('c');
   core!.execCommand('paste', { type: 'plain', value: 'a <b> & c' });
   expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] c(a <b> & c))');
@@ -321,8 +326,8 @@ test('copied nodes are pasted as new ones, and cut text of another map too', asy
   // What is selected below another selected node comes with that one.
   const { layout } = core!;
   layout!.clickedNode = ['a', 'a1'].map(id => layout!.getNode(id)!);
-  const { html } = JSON.parse(core!.queryCommandValue('copy') as string);
-  run(['navigateto', 'c'], ['paste', { html }]);
+  const both = JSON.parse(core!.queryCommandValue('copy') as string);
+  run(['navigateto', 'c'], ['paste', { html: both.html }]);
   expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] c(a(a1 a2 a3)))');
 });
 
@@ -868,8 +873,11 @@ test("what is pasted into the assistant's prompt comes as its words", async () =
     { type: 'html', value: '<p>from a <b>page</b></p>' },
   ])
     run(['paste', pasted]);
-  dialog.remove();
   expect(prompt.value).toBe('one\ntwocutfrom a page');
+  prompt.setSelectionRange(0, 0);
+  run(['paste', { plain: 'a\r\nb\r\n' }]);
+  expect(prompt.selectionStart).toBe(4);
+  dialog.remove();
   expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] c)');
 });
 

@@ -25,7 +25,8 @@ export function copyFromPrompt(): { plain: string; html: string } {
 export function pasteIntoPrompt(text: string): boolean {
   const field = aiDialog()?.querySelector('textarea');
   if (!field || field.disabled) return false;
-  field.setRangeText(text, field.selectionStart, field.selectionEnd, 'end');
+  // By the length of other line ends the caret would go too far.
+  field.setRangeText(text.replace(/\r\n?/g, '\n'), field.selectionStart, field.selectionEnd, 'end');
   const { value } = field;
   if (value.length > longestPrompt) field.setRangeText('', cutTo(value, longestPrompt).length, value.length);
   field.dispatchEvent(new Event('input', { bubbles: true }));

@@ -39,8 +39,9 @@ function readCopiedNodes(html: string): MindMapNode[] {
  * A service's answer, say, that a browser shows, has ids and names too. It comes with itself as its words, and nodes
  * come with their names.
  */
-const isOtherData = (words: string): boolean =>
-  /^\s*[[{]/.test(words) && parse(words) !== undefined && !/"(?:html|parent|children)":/.test(words);
+const isOtherData = (markup: string, words: string): boolean =>
+  textOfMarkup(markup).replace(/\s/g, '') === words.replace(/\s/g, '') &&
+  !/"(?:html|parent|children)":/.test(words);
 
 /** The records that a copy or cut of nodes has left in the clipboard's texts. A sentence around them makes them words. */
 export function readNodeRecords(html: string, plain = ''): unknown {
@@ -51,7 +52,7 @@ export function readNodeRecords(html: string, plain = ''): unknown {
   const written = /\[?\{[^\r\n]*\}\]?/.exec(markup)?.[0];
   const marked = plain.includes(COPY_PLACEHOLDER) ? plain.replaceAll(COPY_PLACEHOLDER, '') : '';
   const standsAlone = written && /^[\s"]*$/.test(textOfMarkup(markup.replace(written, '')));
-  const text = standsAlone && !isOtherData(plain) ? written : '';
+  const text = standsAlone && !isOtherData(markup, plain) ? written : '';
   // Some clients hand the text over with its quotes escaped once more.
   return [text, text.replaceAll('\\"', '"'), marked, marked.replaceAll('\\"', '"')].map(parse).find(Boolean);
 }
