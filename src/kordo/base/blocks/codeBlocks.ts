@@ -50,21 +50,51 @@ export function lineStartsIn({ node, pos }: { node: Node; pos: number }, from: n
   return starts;
 }
 
-/** Moves the line that starts at the position to the right. False outside code blocks. */
-export function indent(tr: Transaction, $line: ResolvedPos): boolean {
-  if (!isCodeblock($line.parent)) return false;
-  tr.insert(tr.mapping.map($line.pos), tr.doc.type.schema.text(indentText));
-  return true;
+/** At an offset in the code. */
+export interface CodeChange {
+  from: number;
+  to: number;
+  text: string;
 }
 
-/** Takes that line back by what blanks it has, at most one step. */
-export function outdent(tr: Transaction, $line: ResolvedPos): boolean {
-  if (!isCodeblock($line.parent)) return false;
-  const text = codeText($line.parent).slice($line.parentOffset);
-  const blanks = /^(?:\t| {0,4})/.exec(text)![0].length;
-  const at = tr.mapping.map($line.pos);
-  if (blanks) tr.delete(at, at + blanks);
-  return true;
+/** Each step copies the code: thousands of them would take all the memory that the page has. */
+export const mostSteps = 1000;
+
+/** Makes all changes, in their order, as one step. What stands between them keeps its marks. */
+export function changeCodeAtOnce(tr: Transaction, pos: number, changes: readonly CodeChange[]): void {
+  const { content, type } = tr.doc.nodeAt(pos)!;
+  const parts: Node[] = [];
+  const first = changes[0].from;
+  let last = first;
+  for (const { from, to, text } of changes) {
+    parts.push(...content.cut(last, from).content);
+    if (text) parts.push(type.schema.text(text));
+    last = to;
+  }
+  tr.replaceWith(pos + 1 + first, pos + 1 + last, parts);
+}
+
+/** Moves the lines of a code block that a range touches to the right, or back by what blanks they have. */
+export function shiftLines(
+  tr: Transaction,
+  block: { node: Node; pos: number },
+  range: { from: number; to: number },
+  isBack: boolean,
+): void {
+  const text = codeText(block.node);
+  const start = block.pos + 1;
+  const changes = lineStartsIn(block, range.from, range.to).map(line => {
+    const from = line - start;
+    const blanks = isBack ? /^(?:\t| {0,4})/.exec(text.slice(from, from + 4))![0].length : 0;
+    return { from, to: from + blanks, text: isBack ? '' : indentText };
+  });
+  // A long selection ends in the first and the last of them, and stays there.
+  const steps =
+    changes.length > mostSteps
+      ? [changes.slice(0, 1), changes.slice(1, -1), changes.slice(-1)]
+      : changes.map(change => [change]);
+  const at = tr.mapping.map(block.pos);
+  for (const step of steps.reverse()) changeCodeAtOnce(tr, at, step);
 }
 
 const settings = ['lang', 'theme', 'title', 'lineWrap', 'showLine'] as const;

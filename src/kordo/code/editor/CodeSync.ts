@@ -1,10 +1,10 @@
-import { Annotation, type ChangeSet, type Transaction } from '@codemirror/state';
+import { Annotation, type Transaction } from '@codemirror/state';
 import type { EditorView as CodeView, ViewUpdate } from '@codemirror/view';
 import { closeHistory } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { type Transaction as NoteTransaction, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { codeText } from '../../base/blocks/codeBlocks';
+import { type CodeChange, changeCodeAtOnce, codeText, mostSteps } from '../../base/blocks/codeBlocks';
 import { asPaste } from '../../base/editor/sharedMetas';
 import { textDiff } from '../../base/text/textDiff';
 
@@ -13,23 +13,6 @@ export const blurMark = Annotation.define<boolean>();
 
 /** Counts down, for the note's own count up. The history takes -1 for none. */
 let composition = -1;
-
-/** Each step copies the code: Tab in thousands of selected lines would take all the memory that the page has. */
-const mostSteps = 1000;
-
-/** Puts all changes into the block at the position as one step. What stands between them keeps its marks. */
-function writeAtOnce(tr: NoteTransaction, pos: number, changes: ChangeSet): void {
-  const { content, type } = tr.doc.nodeAt(pos)!;
-  const parts: Node[] = [];
-  let [first, last] = [-1, 0];
-  changes.iterChanges((from, to, _from, _to, inserted) => {
-    if (first < 0) first = from;
-    else parts.push(...content.cut(last, from).content);
-    if (inserted.length) parts.push(type.schema.text(inserted.toString()));
-    last = to;
-  });
-  closeHistory(tr).replaceWith(pos + 1 + first, pos + 1 + last, parts);
-}
 
 const isTyped = (made: Transaction) => made.isUserEvent('input.type') || made.isUserEvent('delete');
 
@@ -65,9 +48,11 @@ export class CodeSync {
     const { tr, schema } = view.state;
     const start = pos + 1;
     if (update.docChanged) {
-      let count = 0;
-      update.changes.iterChanges(() => count++);
-      if (count > mostSteps) writeAtOnce(tr, pos, update.changes);
+      const changes: CodeChange[] = [];
+      update.changes.iterChanges((from, to, _from, _to, inserted) => {
+        changes.push({ from, to, text: inserted.toString() });
+      });
+      if (changes.length > mostSteps) changeCodeAtOnce(closeHistory(tr), pos, changes);
       else
         update.changes.iterChanges((fromA, toA, fromB, _toB, inserted) => {
           const change = textDiff(update.startState.sliceDoc(fromA, toA), inserted.toString());

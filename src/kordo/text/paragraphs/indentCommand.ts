@@ -1,12 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import type { SelectionRange, Transaction } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
-import {
-  indent as indentCode,
-  isCodeblock,
-  lineStartsIn,
-  outdent as outdentCode,
-} from '../../base/blocks/codeBlocks';
+import { isCodeblock, shiftLines } from '../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editInPieces } from '../../base/commands/editInPieces';
 import { mapPosThrough, type ResolvedRange } from '../../base/document/findNodes';
@@ -27,14 +22,13 @@ function touchesParagraph({ $from, $to }: SelectionRange): boolean {
   return found;
 }
 
-/** Where the lines of code start that a range touches. */
-function codeLines(doc: Node, { $from, $to }: ResolvedRange): number[] {
-  const starts: number[] = [];
+function codeBlocksIn(doc: Node, { $from, $to }: ResolvedRange): { node: Node; pos: number }[] {
+  const blocks: { node: Node; pos: number }[] = [];
   doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
-    if (isCodeblock(node)) starts.push(...lineStartsIn({ node, pos }, $from.pos, $to.pos));
+    if (isCodeblock(node)) blocks.push({ node, pos });
     return !node.isTextblock;
   });
-  return starts;
+  return blocks;
 }
 
 /** `indent` and `outdent`: one level for every list item, line of code and other paragraph of the selection. */
@@ -42,7 +36,7 @@ export const indentCommand: CommandModule = {
   execCommand({ name, state, dispatch }) {
     const { selection, doc, tr, storedMarks } = state;
     const ranges = selection.ranges.map(trimSelectionRange);
-    const canIndent = ranges.some(range => touchesParagraph(range) || codeLines(doc, range).length > 0);
+    const canIndent = ranges.some(range => touchesParagraph(range) || codeBlocksIn(doc, range).length > 0);
     if (!dispatch || !canIndent) return canIndent;
     const isOutdent = name === 'outdent';
     let hasParagraphs = false;
@@ -53,8 +47,8 @@ export const indentCommand: CommandModule = {
       for (const { pos } of listItems)
         (isOutdent ? outdentItem : indentItem)(piece, mapPosThrough(piece, pos));
       for (const { pos } of paragraphs) (isOutdent ? outdent : indent)(piece, mapPosThrough(piece, pos));
-      for (const line of codeLines(before, part))
-        (isOutdent ? outdentCode : indentCode)(piece, before.resolve(line));
+      const range = { from: part.$from.pos, to: part.$to.pos };
+      for (const block of codeBlocksIn(before, part)) shiftLines(piece, block, range, isOutdent);
     };
     // Selected cells one by one, from the last.
     for (const { $from, $to } of ranges.sort((a, b) => b.$from.pos - a.$from.pos))

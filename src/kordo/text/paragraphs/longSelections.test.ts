@@ -63,3 +63,19 @@ test.each(cases)(
     view.destroy();
   },
 );
+
+test('thousands of lines of code move in a few steps, and stay selected', () => {
+  const view = openEditor(make('codeblock', `a|b\n${'ab\n'.repeat(2000)}a|b`));
+  const { doc: before, selection } = view.state;
+  const dispatch = (tr: Transaction) => {
+    expect(tr.steps.length).toBeLessThan(30);
+    view.dispatch(tr);
+  };
+  const move = (name: string) => indentCommand.execCommand?.({ name, state: view.state, dispatch, view });
+  move('indent');
+  expect(view.state.doc.textContent).toBe(before.textContent.replace(/^/gm, '    '));
+  move('outdent');
+  expect(view.state.doc.eq(before)).toBe(true);
+  expect(view.state.selection.toJSON()).toEqual(selection.toJSON());
+  view.destroy();
+});
