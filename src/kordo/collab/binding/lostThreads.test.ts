@@ -62,19 +62,22 @@ test('two who comment on a very long line at once both keep their thread', async
   expect([a, b].map(page => commented(page).slice(0, 6))).toEqual(['lo:a,b', 'lo:a,b']);
 });
 
-test('a page that one locks while another comments on it doesn’t stand still, and the lock has the comment', async () => {
-  const [a, b] = [openShared([p('long '.repeat(4000))], [comments()]), openShared([], [comments()])];
+test('a page that one locks while another comments on it, and unlocks, doesn’t stand still, and the lock has the comment', async () => {
+  const [a, b] = [openShared([p('long '.repeat(2000))], [comments()]), openShared([], [comments()])];
   await started();
   synchronize(a, b);
   const lock = schema.nodes.crypt.create({ ciphertext: 'x1' });
-  a.view.dispatch(asLock(a.view.state.tr.replaceWith(3, 19_990, lock)));
+  a.view.dispatch(asLock(a.view.state.tr.replaceWith(3, 9990, lock)));
   comment(b, 'b', 10, 1000);
   const start = performance.now();
   for (let round = 0; round < 2; round++) synchronize(a, b);
-  // It was twenty seconds, and is a third of one.
-  expect(performance.now() - start).toBeLessThan(8000);
   for (const { view } of [a, b])
     expect(view.state.doc.firstChild!.child(1).marks).toMatchObject([{ attrs: { id: 'b' } }]);
+  const text = schema.text('long '.repeat(2000).slice(2, 9989));
+  a.view.dispatch(asLock(a.view.state.tr.replaceWith(3, 4, text)));
+  for (let round = 0; round < 2; round++) synchronize(a, b);
+  // It was minutes, and is a second.
+  expect(performance.now() - start).toBeLessThan(10_000);
 });
 
 test('two who comment and format at once keep both, though nobody may write any more when they hear of each other', async () => {

@@ -352,12 +352,15 @@ export class MoveLedger {
 
   /** What stands in the place of a block, since somebody has unlocked it for good. */
   unlockedFrom(block: LetterId): LetterId[] {
-    const found: LetterId[] = [];
-    if (!this.opened.has(this.originalOf(block))) return found;
+    return [...this.unlockedLetters(block)];
+  }
+
+  private *unlockedLetters(block: LetterId): Generator<LetterId> {
+    if (!this.opened.has(this.originalOf(block))) return;
     for (let i = 0; ; i++) {
       const letter = this.letterIn(block, i);
-      if (letter === undefined || !this.copiesOf(letter).length) return found;
-      found.push(...this.standing(letter));
+      if (letter === undefined || !this.copiesOf(letter).length) return;
+      yield* this.standing(letter);
     }
   }
 
@@ -391,7 +394,8 @@ export class MoveLedger {
   /** The block that still keeps a letter which stands nowhere. */
   lockKeeping(id: LetterId): Lock | undefined {
     const lock = this.lockOn(id);
-    const isOpen = lock && [...this.unlockedFrom(lock.to), ...this.takenBackFrom(lock.to)].length > 0;
+    const isOpen =
+      lock && (!this.unlockedLetters(lock.to).next().done || this.takenBackFrom(lock.to).length > 0);
     return isOpen ? undefined : lock;
   }
 
