@@ -48,10 +48,7 @@ export function setupCache(cache: RecordCache, mostRecords: number, oldest: numb
         records.put(user, store, key, content, () =>
           records.getAll(user, store, null, null, all => {
             if (all.length <= mostRecords) return;
-            const first = all.reduce(
-              (least, { timestamp = 0 }) => Math.min(least, timestamp),
-              Number.POSITIVE_INFINITY,
-            );
+            const first = Math.min(...all.map(({ timestamp = 0 }) => timestamp));
             records.deleteWhere(user, store, 'timestamp', first, () => {}, report);
           }),
         );
