@@ -57,6 +57,8 @@ export const VQ: DravoMediator = new DravoMediator({
     ['paste', pasteFields],
     ['pasteplain', pasteFields],
   ]),
+  // By it the host takes a picture's size away.
+  nullCommands: ['resources'],
   onNotify(name, info) {
     if (name !== 'analytics') nativeLog.logNotificationRecord(name, info);
     analytics.trackNotification(name, info);

@@ -29,7 +29,8 @@ export class Task extends SingleCommand {
   }
 
   override execCommand(_: string, request?: TaskRequest | null): boolean {
-    const { action = 'init', data = [] } = request ?? {};
+    const action = request?.action || 'init';
+    const data = request?.data ?? [];
     const editor = this.editor!;
     if (action === 'update') {
       if (!Array.isArray(data)) return false;

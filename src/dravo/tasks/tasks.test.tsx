@@ -246,7 +246,7 @@ test('selected tasks are copied as tasks, and as lines of text', async () => {
 test('a new list at the caret is written, continued by Enter and ended by Enter', async () => {
   await start('<div>text</div>');
   placeCaret(editor, 'text');
-  expect(editor.execCommand('task')).toBe(true);
+  expect(editor.execCommand('task', { action: '' })).toBe(true);
   await settle();
   await userEvent.keyboard('milk');
   // It only accepts a word of an input method; the next one is the task's.

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createLogFilter } from '../redaction';
-import { Mediator } from './Mediator';
+import { Mediator, type MediatorOptions } from './Mediator';
 import type { MediatorApp } from './MediatorApp';
 
 const page = globalThis as Record<string, any>;
@@ -17,7 +17,7 @@ function makeApp(members: Partial<MediatorApp> = {}): MediatorApp {
   };
 }
 
-async function start(apps: Record<string, MediatorApp>) {
+async function start(apps: Record<string, MediatorApp>, options: Partial<MediatorOptions> = {}) {
   const sent: { name: string; info: any }[] = [];
   page.noteEditor = {
     handlePageEvent: (name: string, info: string) => sent.push({ name, info: JSON.parse(info) }),
@@ -31,6 +31,7 @@ async function start(apps: Record<string, MediatorApp>) {
     ),
     filterLogObject: createLogFilter({ setup: ['user.authToken'], ec_insert: [] }),
     record,
+    ...options,
   });
   return { mediator, record, sent };
 }
@@ -118,6 +119,21 @@ test('commands reach the active app, or the background app that takes them', asy
   expect(mediator.queryCommandState('bold')).toBe('value');
   expect(mediator.execCommand('activateapp', '[{"execCommand":"insert","value":5}]')).toBe(true);
   expect(active.execCommand).toHaveBeenLastCalledWith('insert', 5, undefined);
+});
+
+test('null is what a host leaves out, unless it says something to the command', async () => {
+  const app = makeApp({ execCommand: vi.fn(), queryCommandValue: vi.fn() });
+  const { mediator } = await start({ app }, { nullCommands: ['resize'] });
+  await mediator.init();
+  mediator.setup({ defaultApp: 'app' });
+  const given = { title: null, boxes: [null, { top: 0, left: null }], text: '' };
+  const read = { boxes: [{ top: 0 }], text: '' };
+  mediator.execCommand('insert', given, null);
+  expect(app.execCommand).toHaveBeenLastCalledWith('insert', read, undefined);
+  mediator.execCommand('rte.resize', JSON.stringify(given));
+  expect(app.execCommand).toHaveBeenLastCalledWith('rte.resize', given, undefined);
+  mediator.queryCommandValue('content', given);
+  expect(app.queryCommandValue).toHaveBeenLastCalledWith('content', read);
 });
 
 test('only an enabled app answers, and nobody is asked in silence', async () => {

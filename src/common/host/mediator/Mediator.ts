@@ -1,3 +1,4 @@
+import { withoutNulls } from '../../data/withoutNulls';
 import { browserChecks } from '../../dom/browserChecks';
 import { EventEmitter } from '../../events/EventEmitter';
 import { getLogger } from '../../log/loggers';
@@ -34,6 +35,8 @@ export interface MediatorOptions {
   filterLogObject: (key: string, value: unknown) => unknown;
   record: MediatorRecord;
   textCommands?: TextCommands;
+  /** Commands to which a null says something: to all others it is a field that the host leaves out. */
+  nullCommands?: readonly string[];
   /** Sees every notification on its way out. */
   onNotify?: (name: string, info: object) => void;
 }
@@ -164,7 +167,7 @@ export class Mediator {
     const call = `${name}.execCommand`;
     this.info(() => callText(call, command, shown(value), shown(extra)));
     const fields = textCommands?.get(ownName(command));
-    const argument = fields ? toRecordOrText(value, fields) : this.parse(command, value);
+    const argument = fields ? withoutNulls(toRecordOrText(value, fields)) : this.parse(command, value);
     const result = this.runCommand(command, argument, this.parse(command, extra));
     this.info(() => `${call} '${command}' returning: ${lineText(result)}${breaks}`);
     return result;
@@ -301,7 +304,7 @@ export class Mediator {
     // The parser's own message would quote the text.
     if (typeof parsed === 'string' && /^[[{]/.test(parsed))
       this.log.error(`the value of '${command}' is no JSON`);
-    return parsed;
+    return this.options.nullCommands?.includes(ownName(command)) ? parsed : withoutNulls(parsed);
   }
 
   private setActiveApp(name: string | null): void {

@@ -3,7 +3,7 @@ import { pageCommands } from '../../base/host/pageCommands';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { type ContextCard, createCard } from './createCard';
 import { createPopup } from './createPopup';
-import { inlinePart, isNothing, isOnScreen, keepFocus, opens, part, withoutNulls } from './elements';
+import { inlinePart, isNothing, isOnScreen, keepFocus, opens, part } from './elements';
 import './context.css';
 
 interface FirstLaunchInfo {
@@ -82,12 +82,11 @@ export class Context extends SingleCommand {
     return true;
   }
 
-  override execCommand(_: string, given?: ContextValue): false {
-    if (!given || isNothing(given)) {
+  override execCommand(_: string, value?: ContextValue): false {
+    if (!value || isNothing(value)) {
       this.log.warning('Context called without data');
       return false;
     }
-    const value = withoutNulls(given);
     panel ??= createPanel();
     isToldOf = false;
     const { visible, items = [], expanded = false } = value;

@@ -2,7 +2,7 @@ import { deployment } from '../../../common/deployment';
 import { debounce } from '../../../common/timing/debounce';
 import { pageCommands } from '../../base/host/pageCommands';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { isNothing, isOnScreen, keepFocus, opens, part, withoutNulls } from './elements';
+import { isNothing, isOnScreen, keepFocus, opens, part } from './elements';
 import './context.css';
 
 interface Section {
@@ -52,9 +52,8 @@ export class Info extends SingleCommand {
     return true;
   }
 
-  override execCommand(_: string, given?: InfoValue): boolean {
-    if (!given || isNothing(given)) return false;
-    const value = withoutNulls(given);
+  override execCommand(_: string, value?: InfoValue): boolean {
+    if (!value || isNothing(value)) return false;
     const { showLogo, headline = 'HEADLINE', infoSections = [], buttonLabel = 'BUTTONLABEL' } = value;
     panel ??= createPanel();
     const shown = panel;
@@ -73,8 +72,7 @@ export class Info extends SingleCommand {
     return true;
   }
 
-  private section(given: Section | null): HTMLElement {
-    const { type = '', title = '', text = '' } = given ?? {};
+  private section({ type = '', title = '', text = '' }: Section): HTMLElement {
     if (!type || !title || !text) this.log.severe('Incomplete section info for context-info!');
     else if (!sectionTypes.includes(type)) this.log.severe(`Invalid type given for context-info: ${type}`);
     return part(

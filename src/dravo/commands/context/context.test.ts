@@ -66,16 +66,6 @@ test('cards show what the host hands in as text, and tell of taps', () => {
   expect(panel().querySelectorAll('.vq-context-item')).toHaveLength(2);
 });
 
-test('null means that the host has nothing to say there', () => {
-  const nothing = { link: null, text: null, author: null, sourceId: null, thumbnail: null };
-  const items = [{ kind: 'people', title: 'Ann', ...nothing }];
-  new Context(editor.life).execCommand('context', { visible: true, items, firstLaunchInfo: null } as never);
-  expect(one('vq-context-item-title').textContent).toBe('Ann');
-  one('vq-context-item').click();
-  expect(sent('openLink')).toMatchObject([{ href: '#', kind: 'people' }]);
-  expect(new Info().execCommand('context-info', { headline: 'H', infoSections: null } as never)).toBe(true);
-});
-
 test('the info panel has three sections or none', () => {
   const section = { type: 'note', title: 'T', text: '<i>x</i>' };
   expect(new Info().execCommand('context-info', {})).toBe(false);

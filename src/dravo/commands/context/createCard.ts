@@ -1,5 +1,5 @@
 import type { Content } from '../../base/dom/createElement';
-import { inlinePart, opens, part, withoutNulls } from './elements';
+import { inlinePart, opens, part } from './elements';
 
 export interface ContextCard {
   link?: string;
@@ -80,8 +80,7 @@ function sourceOf({ sourceId = '', sourceName = '', author = '' }: ContextCard):
 }
 
 /** A note, an article or a person that has to do with the note. */
-export function createCard(given: ContextCard, labels: { chat: string; share: string }): HTMLElement {
-  const card = withoutNulls(given);
+export function createCard(card: ContextCard, labels: { chat: string; share: string }): HTMLElement {
   const { link = '#', kind = 'undefined', title, thumbnail, sourceId } = card;
   const heading = part(
     `vq-context-item-title ${thumbnail ? '' : 'vq-context-wide'}`,

@@ -31,10 +31,6 @@ export const keepFocus = (panel: HTMLElement): void =>
 export const isNothing = (value: unknown): boolean =>
   !value || (typeof value === 'object' && !Object.keys(value).length);
 
-/** Hosts write null for what they leave out. */
-export const withoutNulls = <Value extends object>(value: Value): Value =>
-  Object.fromEntries(Object.entries(value).filter(([, member]) => member !== null)) as Value;
-
 /** Whether that much of the element shows in the window. */
 export function isOnScreen(element: Element | null, least: number): boolean {
   if (!element?.getClientRects().length) return false;

@@ -79,7 +79,7 @@ export class Search extends BasePlugin {
       return false;
     }
     panel.show();
-    panel.showTab(currentTab ?? 'replace');
+    panel.showTab(currentTab || 'replace');
     panel.find.focus();
     if (search) panel.find.value = search;
     if (panel.find.value) this.search();

@@ -133,8 +133,9 @@ export class Crypt extends SingleCommand {
     const selected = this.selectedHtml(range);
     if (!cryptInfo || !cipherText || !range || !selected) return false;
     // Other text than was encrypted would be gone for good: the answer may come twice, or for an earlier note.
-    const isOther =
-      typeof cryptInfo.plainText === 'string' && lettersOf(cryptInfo.plainText) !== lettersOf(selected);
+    // A host that was asked needn't repeat the text.
+    const told = asked && !cryptInfo.plainText ? asked.plainText : cryptInfo.plainText;
+    const isOther = typeof told === 'string' && lettersOf(told) !== lettersOf(selected);
     if (isOther || (asked && selected !== asked.plainText)) return false;
     this.asked = undefined;
     const { id, src, plainText } = cryptInfo;

@@ -53,9 +53,9 @@ test('selected text becomes a section once the host has encrypted it, and text a
   expect(run()).toBe(true);
   const { cryptInfo } = encrypt.mock.lastCall![0];
   expect(cryptInfo.plainText).toContain('secret');
-  expect(run({ encrypt: { cryptInfo, cipherText: 'zz', cipher: 'AES', length: '128', hint: '' } })).toBe(
-    true,
-  );
+  // A host may keep the text to itself.
+  const answer = { cryptInfo: { ...cryptInfo, plainText: '' }, cipherText: 'zz', cipher: 'AES' };
+  expect(run({ encrypt: { ...answer, length: '128', hint: '' } })).toBe(true);
   // The browser keeps the blanks at the ends of a line.
   const text = () => savedContent(editor).replaceAll('\u00a0', ' ');
   expect(text()).toBe('<div>my <vq-crypt cipher="AES" length="128" hint="">zz</vq-crypt> word</div>');

@@ -74,6 +74,16 @@ test('what the host says of a file counts more than the note', async () => {
   expect((slug as HTMLImageElement).src).toBe(picture);
 });
 
+test('a file stays in the note when a host that tells of it leaves its hash empty', async () => {
+  const content = '<div><vq-media hash="bb22" type="application/pdf" /></div>';
+  editor = await startEditor(`<vq-note>${content}</vq-note>`, {
+    rte: { resources: { bb22: { ...resources.bb22, hash: '' } } },
+  });
+  expect(savedContent(editor)).toBe(content);
+  editor.execCommand('resources', { action: 'update', ...slugs()[0].dataset, hash: '', state: 'loaded' });
+  expect(savedContent(editor)).toBe(content);
+});
+
 test('the host adds files, renews and removes them', async () => {
   await open('<div>text</div>');
   editor.field.focus();

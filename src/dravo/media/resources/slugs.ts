@@ -97,7 +97,13 @@ export function convertMediaToSlug(
   if (dict?.hidden === true) setStyle(media, 'display', 'none');
   const stored = propsFromVqml(media);
   const told = present(propsFromDict(dict));
-  const props: ResourceProps = { ...stored, ...told, type: told.type || stored.type?.toLowerCase() };
+  const props: ResourceProps = {
+    ...stored,
+    ...told,
+    // Without them the file would be lost at the next save.
+    hash: told.hash || stored.hash,
+    type: told.type || stored.type?.toLowerCase(),
+  };
   props.reference ||= media.getAttribute('data-reference') || createUid();
   keepRecord(props, editor);
   const slug = variant().createSlug(props, editor);
