@@ -253,7 +253,7 @@ export class MediaPageBridge {
   private dropFrameSelection(): void {
     try {
       this.frameWindow?.getSelection()?.removeAllRanges();
-      this.frameWindow?.VQ?.execCommand?.('resetSelection');
+      this.editor?.execCommand?.('resetSelection');
     } catch (error) {
       log.error('The selection could not be reset:', errorText(error));
     }
@@ -386,18 +386,17 @@ export class MediaPageBridge {
   private fitFrame(): void {
     const note = this.iframe?.contentDocument?.getElementById('vq-note');
     if (!note || !this.iframe) return;
-    if (mediaState().client === 'android')
-      this.frameWindow?.VQ?.execCommand?.('margin', { note: { top: -12 } });
+    if (mediaState().client === 'android') this.editor?.execCommand?.('margin', { note: { top: -12 } });
     this.sizer.start(this.iframe, note);
   }
 
   /** Pressing a resource makes the host look away from the note: the selection is there again after that. */
   private keepSelection({ action, eventType, module }: Record<string, unknown>): void {
     if (action !== 'open' || eventType !== 'press' || module !== 'resource') return;
-    const selection = this.frameWindow?.VQ?.queryCommandValue?.('selection');
+    const selection = this.editor?.queryCommandValue?.('selection');
     if (!selection) return;
     const record = parseJson(String(selection));
-    setTimeout(() => this.frameWindow?.VQ?.execCommand?.('selection', record), 200);
+    setTimeout(() => this.editor?.execCommand?.('selection', record), 200);
   }
 
   forwardToClient = ({ name, info }: { name: string; info: object }): void => {
