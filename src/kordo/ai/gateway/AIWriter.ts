@@ -318,6 +318,8 @@ export class AIWriter extends AIBlockManager {
     let isFirst = true;
     let typed = this.view.state.doc;
     let lastTurn = performance.now();
+    const { writingInterval } = editorConfig.getConfig().artificialIntelligence;
+    const usualTurn = Math.max(writingInterval, aiConstants.shortestTurn);
     const type = () => {
       if (this.isWordBegun(typed)) return;
       if (isFirst) {
@@ -330,7 +332,7 @@ export class AIWriter extends AIBlockManager {
       // The timers of a hidden window are slowed down, and so is a phone that draws a table at each turn: letter by letter,
       // the answer would take minutes.
       const now = performance.now();
-      const due = document.hidden ? Infinity : (now - lastTurn) / aiConstants.usualInterval;
+      const due = document.hidden ? Infinity : (now - lastTurn) / usualTurn;
       lastTurn = now;
       this.taskQueue.splice(0, Math.min(due, this.taskQueue.length) - 1);
       const task = this.taskQueue.shift();
@@ -343,7 +345,7 @@ export class AIWriter extends AIBlockManager {
         if (this.requestParams?.writeToView) this.setVirtualSelection();
       }
     };
-    this.taskTimer = setInterval(type, editorConfig.getConfig().artificialIntelligence.writingInterval);
+    this.taskTimer = setInterval(type, writingInterval);
   }
 
   _stopTask(): void {

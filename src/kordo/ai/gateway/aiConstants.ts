@@ -2,8 +2,8 @@ import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 export const aiConstants = {
   /** How many characters a typing step adds. */
   typedCharacters: 2,
-  /** How often it does, in milliseconds, unless the host says otherwise. */
-  usualInterval: 20,
+  /** Steps that come no later than this, in milliseconds, are in time, however short the host wants them. */
+  shortestTurn: 20,
   firstEventTimeout: 120_000,
   nextEventTimeout: 90_000,
   scenarioSuffix: '-with-question',

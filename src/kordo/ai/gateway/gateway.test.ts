@@ -4,6 +4,7 @@ import { NodeSelection, Plugin, Selection, TextSelection, type Transaction } fro
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { editorConfig } from '../../base/config/editorConfig';
 import { markerSummaryCodec } from '../../base/schema/markerSummaryCodec';
 import { editorStore } from '../../base/store/editorStore';
 import { block, p, schema, shape } from '../../base/testing/noteView';
@@ -263,19 +264,28 @@ test('a hidden window, whose timers are slow, types an answer in few steps', asy
   expect(events.length).toBeLessThan(9);
 });
 
-test('a slow device types as many letters in a second as any other', async () => {
+test.each([
+  ['a slow device types as many letters in a second as any other', 1, 200, 200],
+  ['a host may have the letters come slowly', 50, 50, 20],
+])('%s', async (_, writingInterval, turn, letters) => {
   open(p('|'));
+  const { artificialIntelligence, ...config } = editorConfig.getConfig();
+  vi.spyOn(editorConfig, 'getConfig').mockReturnValue({
+    ...config,
+    artificialIntelligence: { ...artificialIntelligence, writingInterval },
+  });
   let time = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => {
-    time += 200;
+    time += turn;
     return time;
   });
   writer.request({ writeToView: true });
-  await gateway.say('a'.repeat(200));
+  await gateway.say('a'.repeat(letters));
   await until('writeComplete');
-  expect(view.state.doc.textContent).toBe('a'.repeat(200));
-  // Twenty letters at a turn.
-  expect(names().filter(name => name === 'writing').length).toBeLessThan(15);
+  expect(view.state.doc.textContent).toBe('a'.repeat(letters));
+  const turns = names().filter(name => name === 'writing').length;
+  expect(turns).toBeGreaterThan(9);
+  expect(turns).toBeLessThan(15);
 });
 
 test.each([
