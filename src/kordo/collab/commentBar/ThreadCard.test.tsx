@@ -7,7 +7,7 @@ import { ThreadCard } from './ThreadCard';
 
 test('a comment tells its time on its day, and then the day, with the year once that is over', async () => {
   standingNote();
-  dispatchToStore(setLocale('zh_Hans_CN'));
+  dispatchToStore(setLocale('zh_CN_#Hans'));
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 58), toFake: ['Date', 'setInterval', 'clearInterval'] });
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   onTestFinished(() => {

@@ -8,7 +8,6 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { CommentInfo } from '../../base/store/slices/sidebars/commentRecords';
-import { useStoreValue } from '../../base/store/useStoreValue';
 import { editorIcons } from '../../base/widgets/editorIcons';
 import { commentManager } from '../comments/CommentManager';
 import { currentUserId, type ThreadInfo } from '../comments/threadRecords';
@@ -80,7 +79,9 @@ function ageOf(time: Date, now = new Date()): Age {
 const timeFormats = new Map<string, Intl.DateTimeFormat>();
 
 /** To make a format takes longer than to draw a card. */
-function timeFormat(locale: string | undefined, age: Age, zone: number): Intl.DateTimeFormat {
+function timeFormat(age: Age, zone: number): Intl.DateTimeFormat {
+  // The host's own locale can be one that no date format takes, such as "zh_CN_#Hans".
+  const locale = kordoL10n.activeLocale.replace('_', '-');
   const key = [locale, age, zone].join();
   const known = timeFormats.get(key);
   if (known) return known;
@@ -91,11 +92,10 @@ function timeFormat(locale: string | undefined, age: Age, zone: number): Intl.Da
 
 /** A comment may have no time, or one that is none. */
 function Time({ at }: { at: number }) {
-  const locale = useStoreValue(state => state.client.locale).replaceAll('_', '-') || undefined;
   useToday();
   const time = new Date(at);
   if (Number.isNaN(time.getTime())) return null;
-  const format = timeFormat(locale, ageOf(time), time.getTimezoneOffset());
+  const format = timeFormat(ageOf(time), time.getTimezoneOffset());
   return <time dateTime={time.toISOString()}>{format.format(time)}</time>;
 }
 
