@@ -1,4 +1,4 @@
-import { removeZeroWidthSpaces, replaceElementTag } from '../base/page/domNodes';
+import { removeZeroWidthSpaces, replaceElementTag, replaceWithAll } from '../base/page/domNodes';
 import { regularElements } from '../base/vqml/foreignContent';
 import { normalizeDoc } from '../base/vqml/markupNormalizer';
 import { normalizeMarkup } from '../base/vqml/readMarkup';
@@ -25,7 +25,7 @@ export function normalizeForeignMarkup(node: Element | DocumentFragment, inBox: 
   removeZeroWidthSpaces(fragment);
   // What was set aside becomes ordinary blocks right after the paste. A box takes in their lines only.
   for (const aside of fragment.querySelectorAll('foreign-content'))
-    if (inBox) aside.replaceWith(...regularElements(aside.getAttribute('vqml'), false).childNodes);
+    if (inBox) replaceWithAll(aside, regularElements(aside.getAttribute('vqml'), false).childNodes);
     else aside.setAttribute('data-simplify-on-paste', 'true');
   return fragment;
 }
@@ -44,7 +44,7 @@ export function normalizeNoteMarkup(node: Element): Element {
   node.replaceChildren(normalizeMarkup(node, doc => normalizeDoc(doc, false, false)));
   removeZeroWidthSpaces(node);
   for (const aside of node.querySelectorAll('foreign-content'))
-    aside.replaceWith(...regularElements(aside.getAttribute('vqml'), true).childNodes);
+    replaceWithAll(aside, regularElements(aside.getAttribute('vqml'), true).childNodes);
   spreadBlockStyles(node);
   // It only indents: a box of quoted lines says so in its style.
   for (const indented of node.querySelectorAll('blockquote:not([style*="-vq-"])'))

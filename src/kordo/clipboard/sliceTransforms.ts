@@ -186,27 +186,28 @@ function convertForeign(node: Node, schema: Schema): Fragment {
 /** Leaves of any content what a table cell can hold. */
 export function tableCellContent(content: Slice | Fragment, topCall = true): Slice {
   const fragment = content instanceof Slice ? content.content : content;
-  const kept: Node[] = [];
   const filtered = (inner: Fragment) => tableCellContent(inner, false).content;
-  for (const node of fragment.content) {
+  const kept = fragment.content.flatMap((node): Node | readonly Node[] => {
     const { name, schema } = node.type;
-    if (isInGroup(node, 'tablecontent')) kept.push(node);
-    else if (name === 'foreigncontent') kept.push(...filtered(convertForeign(node, schema)).content);
-    else if (hasRole(node, 'table')) {
+    if (node.isText || isInGroup(node, 'tablecontent')) return node;
+    if (name === 'foreigncontent') return filtered(convertForeign(node, schema)).content;
+    if (hasRole(node, 'table')) {
       const alone = topCall && content instanceof Slice && fragment.childCount === 1 && content.openStart < 3;
-      if (alone) kept.push(node.copy(filtered(node.content)));
-      else
-        node.descendants(cell => {
-          if (!cell.type.spec.tableRole?.includes('cell')) return true;
-          kept.push(...filtered(cell.content).content);
-          return false;
-        });
-    } else if (node.isText) kept.push(node);
-    else if (hasRole(node, 'row', 'cell')) kept.push(node.copy(filtered(node.content)));
-    else if (hasRole(node, 'line', 'code')) kept.push(...asParagraphs(node, schema));
-    else if (hasRole(node, 'box', 'item')) kept.push(...filtered(node.content).content);
-    else if (!hasRole(node, 'rule')) log.error(`unexpected unacceptable pasted content for table: ${name}`);
-  }
+      if (alone) return node.copy(filtered(node.content));
+      const cells: Node[] = [];
+      node.descendants(inner => {
+        if (!inner.type.spec.tableRole?.includes('cell')) return true;
+        cells.push(inner);
+        return false;
+      });
+      return cells.flatMap(cell => filtered(cell.content).content);
+    }
+    if (hasRole(node, 'row', 'cell')) return node.copy(filtered(node.content));
+    if (hasRole(node, 'line', 'code')) return asParagraphs(node, schema);
+    if (hasRole(node, 'box', 'item')) return filtered(node.content).content;
+    if (!hasRole(node, 'rule')) log.error(`unexpected unacceptable pasted content for table: ${name}`);
+    return [];
+  });
   return closed(kept);
 }
 
@@ -232,7 +233,7 @@ const fitUnsplittableContext: Transform = (slice, state, { depth, $context = sta
   if (!hasRole(type, 'box')) return plainText(slice, state.schema);
   const paragraphs: Node[] = [];
   slice.content.descendants(node => {
-    if (node.isTextblock) paragraphs.push(...asParagraphs(node, state.schema));
+    if (node.isTextblock) for (const line of asParagraphs(node, state.schema)) paragraphs.push(line);
     else if (node.isText) paragraphs.push(state.schema.nodes.p.create(null, node));
     return !node.isTextblock;
   });

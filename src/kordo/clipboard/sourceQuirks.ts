@@ -1,5 +1,5 @@
 import { inertDocument } from '../../common/dom/inertDocument';
-import { fragmentToHtml, htmlToFragment, replaceElementTag } from '../base/page/domNodes';
+import { fragmentToHtml, htmlToFragment, replaceElementTag, replaceWithAll } from '../base/page/domNodes';
 import { getStyleProperty, removeStyleProperty } from '../base/vqml/styles';
 
 /** Links that are drawn as a picture under a transparent gradient. */
@@ -95,7 +95,7 @@ export function repairSourceQuirks(root: ParentNode): void {
   // An online editor wraps all that is copied in a "bold" element that isn't.
   for (const wrapper of root.querySelectorAll('b[style*="font-weight"], strong[style*="font-weight"]'))
     if (/^(?:normal|[1-4]00)$/.test(getStyleProperty(wrapper.getAttribute('style'), 'font-weight') ?? ''))
-      wrapper.replaceWith(...wrapper.childNodes);
+      replaceWithAll(wrapper, wrapper.childNodes);
   for (const element of root.querySelectorAll('[style*="display"], [style*="mso-hide"]')) {
     const style = element.getAttribute('style');
     if (getStyleProperty(style, 'display') === 'none' || getStyleProperty(style, 'mso-hide') === 'all')

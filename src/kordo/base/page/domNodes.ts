@@ -57,9 +57,9 @@ export function hasAncestorElement(...search: Parameters<typeof findAncestorElem
 }
 
 /** Of the lines of a long text there are more than one call takes arguments: each comes by itself. */
-export function replaceWithAll(node: ChildNode, parts: readonly (Node | string)[]): void {
+export function replaceWithAll(node: ChildNode, parts: Iterable<Node | string>): void {
   const all = node.ownerDocument!.createDocumentFragment();
-  for (const part of parts) all.append(part);
+  for (const part of [...parts]) all.append(part);
   node.replaceWith(all);
 }
 

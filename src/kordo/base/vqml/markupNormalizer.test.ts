@@ -96,3 +96,8 @@ test.each([
   expect(holder.innerHTML).toMatch(/^<foreign-content/);
   expect(holder.firstElementChild!.getAttribute('vqml')).toBe(parseInert(html).innerHTML);
 });
+
+test('a very long log has a block for each line', () => {
+  const normalized = normalize(`<p>${'a<br>'.repeat(130_000)}a</p>`);
+  expect(normalized.length).toBe('<p>a</p>'.length * 130_001);
+});

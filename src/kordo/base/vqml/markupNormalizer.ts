@@ -137,7 +137,7 @@ function wrapInlineRuns(node: Node, wraps: (run: readonly Node[]) => boolean = (
   let run: Node[] = [];
   const endRun = () => {
     const shows = !run.every(isEmptyPiece) || !run.some(isLayoutSpace);
-    if (shows) result.push(...(wraps(run) ? [div.create(null, run)] : run.map(inner)));
+    if (shows) for (const part of wraps(run) ? [div.create(null, run)] : run.map(inner)) result.push(part);
     run = [];
   };
   for (const child of children) {
@@ -173,7 +173,7 @@ function linesOf(children: readonly Node[], last: boolean, inCode: boolean): Nod
       if (inCode) line.push(vqtext.create(null, markupStructureSchema.text('\n')));
       else if (atEnd) line.push(child);
       else lines.push([]);
-    } else if (!isInline(child)) line.push(...breakLines(child, inCode));
+    } else if (!isInline(child)) for (const block of breakLines(child, inCode)) line.push(block);
     else {
       const [first, ...more] = child.childCount ? linesOf(child.content.content, atEnd, inCode) : [];
       if (!more.length) line.push(first ? withChildren(child, first) : child);

@@ -1,7 +1,7 @@
 import { inertDocument, parseInert } from '../../../../common/dom/inertDocument';
 import { getLogger } from '../../../../common/log/loggers';
 import { escapeMarkup } from '../../../../common/text/escapeMarkup';
-import { replaceWithAll } from '../../page/domNodes';
+import { moveChildren, replaceWithAll } from '../../page/domNodes';
 import type { HeadInfo } from '../../tables/headInfos';
 import { getStyleProperty, setStyleProperty } from '../styles';
 import { unknownElements } from '../unknownElements';
@@ -69,10 +69,10 @@ export function stageNote(markup: string): HTMLElement {
     for (const comment of nodesOf<Comment>(container, NodeFilter.SHOW_COMMENT)) comment.remove();
     container.normalize();
   }
-  for (const root of container.querySelectorAll('vq-note')) replaceWithAll(root, [...root.childNodes]);
+  for (const root of container.querySelectorAll('vq-note')) replaceWithAll(root, root.childNodes);
   // Empty by definition: what a missing end tag put inside follows them.
   for (const element of Array.from(container.querySelectorAll('vq-media, vq-todo')).reverse())
-    if (element.firstChild) element.after(...element.childNodes);
+    element.after(moveChildren(element, inertDocument.createDocumentFragment()));
   if (container.querySelector('pre')) replacePreElements(container);
   normalizeCodeblockDivs(container);
   for (const row of container.querySelectorAll<HTMLElement>('table tr[style*="-vq-compatible"]'))
