@@ -90,6 +90,20 @@ test('a task that was due today is late once the day is over', async () => {
   await host.page.getByRole('button', { name: 'Yesterday' }).waitFor();
 });
 
+test.each([Date.UTC(2026, 2, 28, 22, 30), Date.UTC(2026, 9, 24, 22, 30)])(
+  'tomorrow is the next day, also when the clocks change then (%i)',
+  async time => {
+    host = await DravoShellPage.open(browser, { timezoneId: 'Europe/Berlin' });
+    await host.page.clock.install({ time });
+    const list = '<div><img src="x.png" style="-vq-tasks: a;" /></div>';
+    await host.show(lines('before') + list, { tasks: true });
+    await host.exec('task', { action: 'update', data: [{ id: 'a', title: 'milk', dueDate: time }] });
+    await host.page.getByRole('button', { name: 'Today' }).click();
+    await host.page.getByRole('button', { name: 'Tomorrow' }).click();
+    await host.page.locator('[data-overdue]').getByText('Tomorrow').waitFor();
+  },
+);
+
 test('on a phone the current hit stands below the search panel, and its marks end with the note', async () => {
   host = await DravoShellPage.open(browser, phone);
   const filler = Array.from({ length: 60 }, () => 'text');

@@ -1,8 +1,5 @@
+import { daysLater } from '../../base/dates/daysLater';
 import { loc } from '../../base/l10n/loc';
-
-const day = 86_400_000;
-
-const isSameDay = (a: Date, b: Date) => a.getMonth() === b.getMonth() && a.getDate() === b.getDate();
 
 /** When a comment was written, in the browser's language. */
 export function commentTime(time: number, now = Date.now()): string {
@@ -15,10 +12,9 @@ export function commentTime(time: number, now = Date.now()): string {
       minute: 'numeric',
       ...options,
     }).format(date);
-  if (now - time < 2 * day) {
-    if (isSameDay(date, new Date(now))) return loc.t('{time} Today', { time: written() });
-    if (isSameDay(date, new Date(now - day))) return loc.t('{time} Yesterday', { time: written() });
-  }
+  const isOn = (day: number) => date.toDateString() === new Date(day).toDateString();
+  if (isOn(now)) return loc.t('{time} Today', { time: written() });
+  if (isOn(daysLater(now, -1))) return loc.t('{time} Yesterday', { time: written() });
   const year = date.getFullYear() === new Date(now).getFullYear() ? undefined : 'numeric';
   return written({ day: 'numeric', month: 'short', year });
 }

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react';
+import { daysLater } from '../../base/dates/daysLater';
 import classes from './tasks.module.css';
 
 interface DueDatePanelProps {
@@ -7,7 +8,6 @@ interface DueDatePanelProps {
   onSelect(value: string | number): void;
 }
 
-const day = 86_400_000;
 /** The row that the panel belongs to, with the gaps beside it. */
 const rowHeight = 48;
 
@@ -24,8 +24,8 @@ export function DueDatePanel({ top, date, onSelect }: DueDatePanelProps) {
   const choices: [text: string, value: () => string | number][] = [
     ['Clear', () => 'clear'],
     ['Today', () => Date.now()],
-    ['Yesterday', () => Date.now() - day],
-    ['Tomorrow', () => Date.now() + day],
+    ['Yesterday', () => daysLater(Date.now(), -1)],
+    ['Tomorrow', () => daysLater(Date.now(), 1)],
   ];
   return (
     <div ref={panel} className={classes.datePanel}>
