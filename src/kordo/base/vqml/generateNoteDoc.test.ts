@@ -76,8 +76,9 @@ test.each([
     ['2023-11-30', 'p("2023-11-30")'],
     ['2023-11-13', 'p("2023-11-13")'],
     ['2023-11-', 'p(date)'],
-    ['2023-11-15 00:10', 'p(date)'],
+    ['2023-11-15 00:10', 'p(date, " 00:10")'],
     ['14 novembre 2023', 'p(date)'],
+    ['15 novembre 2023', 'p(date)'],
   ].map(([text, doc]) => [
     `<div><span style="--vq-timestamp: 1700000016148; --vq-type: date;">${text}</span></div>`,
     `doc(${doc})`,
@@ -89,6 +90,13 @@ test.each([
     ['', 'p(capsuletext)'],
   ].map(([text, doc]) => [
     `<div><span style="--vq-title: Done; --vq-capsuletext: true;">${text}</span></div>`,
+    `doc(${doc})`,
+  ]),
+  ...[
+    ['2023-11-15 06:13', 'p(date)'],
+    ['2023-11-14 15:00', 'p("2023-11-14 15:00")'],
+  ].map(([text, doc]) => [
+    `<div><span style="--vq-timestamp: 1700000016148; --vq-type: datetime;">${text}</span></div>`,
     `doc(${doc})`,
   ]),
   ...[1, 3, 6].map(deleted => [

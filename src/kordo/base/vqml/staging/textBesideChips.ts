@@ -6,40 +6,50 @@ const chips = ['timestamp', 'memberCapsule', 'capsuletext'].map(name => `span[st
 
 const formats = 'a, abbr, b, code, em, font, i, s, span, strike, strong, sub, sup, u';
 
-const date = /\d{4}([-/.])\d{1,2}\1\d{1,2}(?:\s+\d{1,2}:\d{2}(?::\d{2})?)?/;
+const date = /\d{4}([-/.])\d{1,2}\1\d{1,2}/;
+const datetime = new RegExp(`${date.source}(?:\\s+\\d{1,2}:\\d{2}(?::\\d{2})?)?`);
+
+/** Behind a day alone, a time is somebody's own words. */
+const dateIn = (text: string, type: unknown) => (type === 'datetime' ? datetime : date).exec(text)?.[0];
 
 const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
-const hour = 3_600_000;
+const minute = 60_000;
+const hour = 60 * minute;
 
-/** Whether a clock somewhere on earth shows that day at that time. */
-function isDayOf(written: string, timestamp: number): boolean {
-  const [year, month, day] = written.split(/\D/).map(Number);
-  const start = Date.UTC(year, month - 1, day);
-  return start <= timestamp + 14 * hour && timestamp - 12 * hour < start + 24 * hour;
+/** Whether a clock somewhere on earth shows that day at that time, and that time of day if one is written. */
+function isShownAt(written: string, timestamp: number): boolean {
+  const [year, month, day, hours, minutes] = written.split(/\D+/).map(Number);
+  const start = Date.UTC(year, month - 1, day, hours ?? 0, minutes ?? 0);
+  if (hours === undefined) return start <= timestamp + 14 * hour && timestamp - 12 * hour < start + 24 * hour;
+  const ahead = start - Math.floor(timestamp / minute) * minute;
+  return ahead >= -12 * hour && ahead <= 14 * hour && ahead % (15 * minute) === 0;
 }
 
 /** Whether the text is another date than the chip's, or none. */
-function isOtherDate(text: string, timestamp: number): boolean {
+function isOtherDate(text: string, timestamp: number, type: unknown): boolean {
   const own = formatDateMarkupText(timestamp, 'datetime');
   // Who has only shortened it gets the whole date again.
   if (!own || own.startsWith(text) || own.slice(0, 10).endsWith(text)) return false;
-  const written = date.exec(text)?.[0];
-  if (written) return !isDayOf(written, timestamp);
+  const written = dateIn(text, type);
+  if (written) return !isShownAt(written, timestamp);
   const numbers = (text.match(/\d+/g) ?? []).map(Number);
-  const [year, , day] = own.split(/\D/).map(Number);
   // Other apps have forms of their own, like "5 March 2026".
-  return /^\d{4}-/.test(text) || !(numbers.includes(year) && numbers.includes(day));
+  const isNamed = [-12, 0, 14].some(zone => {
+    const there = new Date(timestamp + zone * hour);
+    return numbers.includes(there.getUTCFullYear()) && numbers.includes(there.getUTCDate());
+  });
+  return /^\d{4}-/.test(text) || !isNamed;
 }
 
 /** Whether somebody has written over what the chip says. */
 function isWrittenOver(chip: Element): boolean {
   const text = inOneLine(chip.textContent);
-  const table = { name: {}, title: {}, timestamp: { type: 'number' } } as const;
-  const { name, title, timestamp } = attrsFromMarkup(chip, table, false);
+  const table = { name: {}, title: {}, timestamp: { type: 'number' }, type: {} } as const;
+  const { name, title, timestamp, type } = attrsFromMarkup(chip, table, false);
   const own = inOneLine(String(name ?? title ?? ''));
   // Enter behind a chip gives the next line an element like it.
   if (!text) return !!chip.querySelector('br');
-  return own ? !text.includes(own) : timestamp !== undefined && isOtherDate(text, Number(timestamp));
+  return own ? !text.includes(own) : timestamp !== undefined && isOtherDate(text, Number(timestamp), type);
 }
 
 /** What the chip itself says in its text, if one can tell. */
@@ -50,7 +60,7 @@ function ownText(chip: Element): { start: number; end: number } | undefined {
   // Its last letters were deleted: what is left of the time is no text beside it.
   const whole = timestamp ? formatDateMarkupText(String(timestamp), String(type)) : '';
   if (whole.startsWith(text.replace(/[/.]/g, '-'))) return undefined;
-  const own = String(name ?? title ?? date.exec(text)?.[0] ?? '');
+  const own = String(name ?? title ?? dateIn(text, type) ?? '');
   const start = own ? text.indexOf(own) : -1;
   return start < 0 ? undefined : { start, end: start + own.length };
 }
