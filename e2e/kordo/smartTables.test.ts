@@ -609,6 +609,21 @@ test('the day that is picked is the one that a cell says, also a shorter one lat
   expect(await editor.content()).toContain('>2026/3/29<');
 });
 
+test.each(['win', 'android'])(
+  'a day that is picked in the evening is the same for colleagues further east (%s)',
+  async client => {
+    editor = await EditorPage.open(browser, client, { timezoneId: 'America/Los_Angeles' });
+    ({ page } = editor);
+    await page.clock.install({ time: Date.UTC(2026, 0, 6, 5) });
+    await editor.initialize();
+    await editor.setup(`<vq-note>${smart([type('date', { showTime: false })], [''])}</vq-note>`);
+    await cell(0).click();
+    await page.getByRole('button', { name: '7', exact: true }).click();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await expect.poll(() => editor.content()).toContain(`${Date.UTC(2026, 0, 7, 20)}`);
+  },
+);
+
 test.each(['picture', 'pdf'] as const)(
   'keys after a press on a cell’s file (%s) mean that file',
   async file => {

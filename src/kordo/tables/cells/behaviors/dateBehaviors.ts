@@ -70,7 +70,9 @@ export class DateTypeBehaviorManager extends TimeBehavior {
         },
       });
     if (platform.getIsMobileClient()) {
-      const value = { timeStamp: stored ?? Date.now(), showTime };
+      // In the evening, a day alone would be the next one for colleagues further east.
+      const now = showTime === false ? new Date().setHours(12, 0, 0, 0) : Date.now();
+      const value = { timeStamp: stored ?? now, showTime };
       withCellSheets(sheets => sheets.showCellDateSheet(view, getPos, value, write));
     } else {
       const place = belowCell(view, pos);

@@ -19,7 +19,7 @@ export interface TimePickerRecord {
 
 /** Picks a day, and the time of day where the column shows it. */
 function TimePicker({ popup }: { popup: TimePickerRecord }) {
-  const { needSetTime = false, timestamp = Date.now() } = popup;
+  const { needSetTime = false, timestamp } = popup;
   const close = () => {
     dispatchToStore(cleanupPopup(popup.id));
   };
@@ -33,13 +33,13 @@ function TimePicker({ popup }: { popup: TimePickerRecord }) {
       onDismiss={close}
     >
       <DateForm
-        start={timestamp}
+        start={timestamp ?? Date.now()}
         time={needSetTime ? 'start' : undefined}
         needsTime
         takesFocus
         onPick={picked => {
           // A day alone keeps the time of day that the cell has.
-          const kept = new Date(timestamp);
+          const kept = new Date(timestamp ?? picked);
           popup.onClose(needSetTime ? picked : new Date(picked).setHours(kept.getHours(), kept.getMinutes()));
           close();
         }}
