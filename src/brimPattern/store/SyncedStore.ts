@@ -5,6 +5,9 @@ import type { SyncEngine } from './SyncEngine';
 /** How long a caller waits for the service before it gets what the device has. */
 export const longestWait = 10_000;
 
+/** A timer that is set for later than this, in 25 days, runs at once. */
+const longestTimer = 2 ** 31 - 1;
+
 /** A store that its engine keeps fresh. "change" says that there is something new to show. */
 export abstract class SyncedStore extends EventObserver {
   abstract readonly syncEngine: SyncEngine<unknown>;
@@ -34,7 +37,7 @@ export abstract class SyncedStore extends EventObserver {
     this.stopWaitingForRefresh();
     this.stopWaitingForRefresh = this.once('sync.stop', (delay: number) => {
       clearTimeout(this.refreshTimer);
-      this.refreshTimer = setTimeout(() => this.activateSync(true), delay);
+      this.refreshTimer = setTimeout(() => this.activateSync(true), Math.min(delay, longestTimer));
     });
     this.sync();
   }
