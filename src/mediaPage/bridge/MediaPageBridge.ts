@@ -1,4 +1,5 @@
 import { isRecord } from '../../common/data/isRecord';
+import { withoutNulls } from '../../common/data/withoutNulls';
 import { toObject } from '../../common/host/hostCalls';
 import { hostMethod } from '../../common/host/hostSender';
 import { withoutSecrets } from '../../common/host/redaction';
@@ -110,7 +111,7 @@ export class MediaPageBridge {
         log.error('未知的command: ', command);
         return false;
       }
-      this.commands[command as keyof typeof this.commands](payload as never);
+      this.commands[command as keyof typeof this.commands](withoutNulls(payload) as never);
       return true;
     } catch (error) {
       log.error(`执行命令 ${command} 时出错:`, errorText(error));

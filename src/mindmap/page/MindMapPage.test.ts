@@ -109,7 +109,7 @@ test('a tree that cannot be read fails, and there is nothing to save over it', (
 
 test.each([
   [{}, '思维导图笔记'],
-  [{ note: null, env: null, user: null, rte: { locale: null } }, '思维导图笔记'],
+  [{ note: null, env: null, user: null, rte: { locale: null, resources: [null] } }, '思维导图笔记'],
   [{ rte: { locale: 'en' } }, 'Mindmap note'],
   [{ outlineModeEnabled: true, rte: { locale: 'en' } }, 'Outline note'],
 ])('a new note of %j is called %s', (payload, name) => {

@@ -83,7 +83,7 @@ export class MindMapPage implements VQInterface {
       this.configs = {
         data: mindmapData,
         module: mindmapData.module ?? false,
-        platform: options?.rte?.platform ?? PLATFORM.ANDROID,
+        platform: options?.rte?.platform || PLATFORM.ANDROID,
         ...configs,
       };
       life.access.setByHost(!configs.readonly);

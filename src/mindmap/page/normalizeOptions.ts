@@ -1,3 +1,4 @@
+import { withoutNulls } from '../../common/data/withoutNulls';
 import { parseJson } from '../../common/text/parseJson';
 import type { AIConfig, MindMapConfigs } from '../base/MindMapConfigs';
 import { setNodeImageUrl } from '../base/tree/treeImages';
@@ -49,7 +50,6 @@ function mapOf(resources: MindMapResource[] | ResourceMap | undefined): Resource
   return Object.fromEntries(resources.map(resource => [resource.hash, resource]));
 }
 
-/** An app may send null for what it hasn't: defaults of a destructured record wouldn't count then. */
 function read(options: MindMapSetupOptions): NormalizedOptions {
   const [rte, user] = [options.rte ?? {}, options.user ?? {}];
   const outlineModeEnabled = options.outlineModeEnabled ?? false;
@@ -70,7 +70,7 @@ function read(options: MindMapSetupOptions): NormalizedOptions {
       noteGuid: options.note?.guid || rte.noteGuid || '',
       readonly: !(rte.active ?? true),
       theme: options.theme ?? 'light',
-      user: options.user ?? undefined,
+      user: options.user,
       showScale: options.showScale ?? false,
       scale: options.scale ?? 1,
       defaultTreeDirection: options.defaultTreeDirection ?? '',
@@ -91,7 +91,7 @@ export function normalizeOptions({
     const given = typeof options === 'string' ? parseJson(options) : Object.assign(options, rest);
     if (typeof given !== 'object' || !given) throw new TypeError('the options are no object');
     log.info('[NORMALIZE OPTIONS START]', redact('setup', given));
-    const normalized = read(given);
+    const normalized = read(withoutNulls(given));
     log.info('[NORMALIZED OPTIONS]', redact('configs', normalized.configs));
     return normalized;
   } catch (error) {

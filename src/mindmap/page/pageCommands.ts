@@ -1,3 +1,4 @@
+import { withoutNulls } from '../../common/data/withoutNulls';
 import { parseJson } from '../../common/text/parseJson';
 import { addressRuns } from '../../common/trust/addresses';
 import { isMobile } from '../base/platform';
@@ -10,7 +11,7 @@ import type { MindMapPage } from './MindMapPage';
 type Sent<Value> = Value | string | undefined;
 
 const toRecord = <Value>(value: Sent<Value>): Value | undefined =>
-  typeof value === 'string' ? parseJson(value) : value;
+  withoutNulls(typeof value === 'string' ? parseJson<Value>(value) : value);
 
 function readContent(page: MindMapPage, value: Sent<{ content?: string }>): MindMapRoot | undefined {
   const markup = toRecord(value)?.content;
@@ -51,7 +52,7 @@ function setBaseUrls(page: MindMapPage, value: Sent<BaseUrl[]>): void {
     for (const entry of list)
       if (!page.resourceBaseUrlList.some(({ hash }) => hash === entry.hash))
         page.resourceBaseUrlList.push(entry);
-  page.checkShareEnabled(value);
+  page.checkShareEnabled(value && list);
 }
 
 /** What the page does itself; the loaded core's own commands come before these. */
