@@ -99,6 +99,10 @@ test.each([
     `<div><span style="--vq-timestamp: 1700000016148; --vq-type: datetime;">${text}</span></div>`,
     `doc(${doc})`,
   ]),
+  [
+    '<div><span style="--vq-timestamp: 1700000016148000000; --vq-type: date;">2023-11-14</span></div>',
+    'doc(p("2023-11-14"))',
+  ],
   ...[1, 3, 6].map(deleted => [
     `<div><span style="--vq-timestamp: 1700000016148; --vq-type: datetime;">${formatDateMarkupText(1700000016148, 'datetime').slice(0, -deleted)}</span></div>`,
     'doc(p(date))',

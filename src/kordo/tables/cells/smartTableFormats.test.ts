@@ -23,7 +23,8 @@ it.each([
 
 it('refuses what is no number', () => {
   expect(() => countDecimals('')).toThrow('can not be transform to number');
-  expect(() => formatTimestamp('x', 'YYYY')).toThrow('can not be transform to number');
+  for (const none of ['x', '1700000016148000000'])
+    expect(() => formatTimestamp(none, 'YYYY')).toThrow('can not be transform to number');
   expect(getCurrencyType('rmb')).toBeUndefined();
 });
 

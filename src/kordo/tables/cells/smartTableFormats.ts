@@ -39,9 +39,8 @@ export interface FormattedTime {
 
 /** Fills a pattern of the letters Y, M and D with the local date of a time stamp. */
 export function formatTimestamp(timestamp: string | number, pattern: string): FormattedTime {
-  const time = Number.parseInt(String(timestamp), 10);
-  if (Number.isNaN(time)) throw new Error('timestamp can not be transform to number!');
-  const timeObj = new Date(time);
+  const timeObj = new Date(Number.parseInt(String(timestamp), 10));
+  if (Number.isNaN(timeObj.getTime())) throw new Error('timestamp can not be transform to number!');
   const formattedDate = pattern.replace(/Y+|M+|D+/g, run => {
     if (run[0] === 'Y') return String(timeObj.getFullYear());
     const value = run[0] === 'M' ? timeObj.getMonth() + 1 : timeObj.getDate();

@@ -78,7 +78,9 @@ const readDate: MarkupRule[] = [
     tag: 'span',
     getAttrs(element) {
       const read = attrsFromMarkup(element, dateAttrs, false);
-      return (read.type === 'date' || read.type === 'datetime') && read;
+      // No calendar opens on a time beyond all dates: its text is only words.
+      const isDate = !Number.isNaN(new Date(Number(read.timestamp ?? 0)).getTime());
+      return isDate && (read.type === 'date' || read.type === 'datetime') && read;
     },
   },
 ];

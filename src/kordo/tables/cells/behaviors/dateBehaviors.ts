@@ -52,7 +52,8 @@ export class DateTypeBehaviorManager extends TimeBehavior {
     const pos = getPos();
     if (!view.editable || pos === undefined) return;
     const { showTime } = dataOf(node);
-    const stored = Number.parseInt(String(node.attrs.cellValue), 10) || undefined;
+    const isDated = dateText(node.attrs.cellValue, {}) !== '';
+    const stored = isDated ? Number.parseInt(String(node.attrs.cellValue), 10) : undefined;
     // Value and text go together, to collaborators and into the history.
     const write = (time: number) =>
       writeSoon(view, {
