@@ -86,6 +86,17 @@ test('a title and a pasted text that read like JSON are taken as they are', asyn
   expect(await editor.content()).toContain('>a[1, 2]b<');
 });
 
+test('lines that are pasted amid the title become one, and one writes on behind them', async () => {
+  await open('win', '<div>a</div>');
+  await exec('title', 'one');
+  const title = editor.page.locator('textarea[class*=titleInput]');
+  await title.click();
+  await title.press('Home');
+  await editor.page.keyboard.insertText('two\nthree ');
+  await title.press('x');
+  expect(await title.inputValue()).toBe('two three xone');
+});
+
 test('the app deletes where it has put the caret, also in a note without the focus', async () => {
   await open('android', '<div>ab</div><div>cd</div>');
   const texts = async () => (await editor.content()).split(/<[^>]*>/).filter(Boolean);

@@ -89,6 +89,13 @@ export function AutoSizeTitleInput({
   };
   const emit = (text: string) => {
     const next = asStored(text);
+    const field = input.current;
+    if (field && next !== text) {
+      // Put into the field by the next drawing, it would send the caret to the end.
+      const { selectionEnd: caret } = field;
+      field.value = next;
+      field.setSelectionRange(caret, caret);
+    }
     hasChangeToEmit.current = false;
     setCurrValue(next);
     onChange(next);
