@@ -51,9 +51,8 @@ function mapOf(resources: MindMapResource[] | ResourceMap | undefined): Resource
 }
 
 function read(options: MindMapSetupOptions): NormalizedOptions {
-  const [rte, user] = [options.rte ?? {}, options.user ?? {}];
-  const outlineModeEnabled = options.outlineModeEnabled ?? false;
-  const locale = rte.locale ?? 'zh-CN';
+  const { rte = {}, note = {}, env = {}, user = {}, outlineModeEnabled = false } = options;
+  const { locale = 'zh-CN' } = rte;
   const markup = rte.vqml || rte.html || newTreeMarkup(titleOfNewNote(locale, outlineModeEnabled));
   const mindmapData = readTreeOfNote(markup);
   const resourcesMap = mapOf(rte.resources);
@@ -66,8 +65,8 @@ function read(options: MindMapSetupOptions): NormalizedOptions {
       isCorvantaChina: user.isCorvantaChina ?? true,
       isMindmapInBrimLeaf: rte.isMindmapInBrimLeaf ?? false,
       locale,
-      margin: options.env?.margin ?? { note: { top: 0 } },
-      noteGuid: options.note?.guid || rte.noteGuid || '',
+      margin: env.margin ?? { note: { top: 0 } },
+      noteGuid: note.guid || rte.noteGuid || '',
       readonly: !(rte.active ?? true),
       theme: options.theme ?? 'light',
       user: options.user,
