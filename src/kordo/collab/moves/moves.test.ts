@@ -997,3 +997,34 @@ test('clients that know no records, and stored versions, read the note as it was
   synchronize(a, late);
   expect([read(a), read(late)]).toEqual(Array(2).fill('ul(li(p(one))) p(th) ul(li(p(ree))) h(two)'));
 });
+
+test('who makes a long note code, and lines again, leaves what another writes at its place', async () => {
+  const texts = Array.from({ length: 1000 }, (_, i) => `line ${i}`);
+  const [a, b] = await pair(...texts.map(text => p(text)));
+  const replaceAll = (...blocks: Node[]) =>
+    change(a, null, tr => tr.replaceWith(0, tr.doc.content.size, blocks));
+  for (const [index, make] of [
+    [100, () => replaceAll(block('codeblock', schema.text(texts.join('\n'))))],
+    [200, () => replaceAll(...texts.map(text => p(text)))],
+  ] as const) {
+    change(b, `line ${index}`, typing('!'));
+    make();
+    synchronize(a, b);
+    texts[index] += '!';
+    const { doc } = a.view.state;
+    expect(doc.textBetween(0, doc.content.size, '\n')).toBe(texts.join('\n'));
+  }
+});
+
+test('a format is taken back at once though another has pasted a long text into it', async () => {
+  const [a, b] = await pair(p('one two'));
+  change(a, null, tr => tr.addMark(1, 8, schema.marks.bold.create()));
+  synchronize(a, b);
+  change(b, 'one', typing(' more'.repeat(30_000)));
+  synchronize(a, b);
+  const start = performance.now();
+  history(a).undo();
+  // It took longer with the square of the letters.
+  expect(performance.now() - start).toBeLessThan(10_000);
+  expect(boldIn(a)).toEqual([]);
+});

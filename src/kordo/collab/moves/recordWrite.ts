@@ -160,6 +160,44 @@ const sumOf = ({ text }: Run): number => {
   return sum;
 };
 
+/** Where each of some lines stands in a text that has nothing but these, one below the other. */
+function placesOfLines({ text, isTyped }: Run, lines: readonly Run[]): Map<Run, number> | undefined {
+  if (isTyped || !text.includes('\n')) return;
+  const nextLine = (from: number) => {
+    let at = from;
+    while (text[at] === '\n') at++;
+    return at;
+  };
+  const places = new Map<Run, number>();
+  let at = nextLine(0);
+  for (const line of lines) {
+    const end = at + line.text.length;
+    if (line.isTyped || !text.startsWith(line.text, at) || (end < text.length && text[end] !== '\n'))
+      continue;
+    places.set(line, at);
+    at = nextLine(end);
+  }
+  return at === text.length ? places : undefined;
+}
+
+/** Code is made of lines, or lines of code: thousands are paired at once. Answers what is left of both. */
+function matchLines(
+  texts: Run[],
+  lines: Run[],
+  pair: (inText: Letter, inLine: Letter) => void,
+): [texts: Run[], lines: Run[]] {
+  let rest = lines;
+  const others = texts.filter(text => {
+    const places = placesOfLines(text, rest);
+    if (!places) return true;
+    for (const [{ letters }, at] of places)
+      for (const [i, letter] of letters.entries()) pair(text.letters[at + i], letter);
+    rest = rest.filter(line => !places.has(line));
+    return false;
+  });
+  return [others, rest];
+}
+
 /** Pairs what was deleted with what was added and reads the same. */
 function matchRuns(
   deleted: Run[],
@@ -174,7 +212,7 @@ function matchRuns(
   }
   const bySum = new Map<number, Run[]>();
   for (const run of deleted) if (!bySum.get(sumOf(run))?.push(run)) bySum.set(sumOf(run), [run]);
-  const waiting = added.filter(run => {
+  const unmatched = added.filter(run => {
     if (run.isTyped && run.text.length < leastOverlap) return false;
     const source = byText.get(run.text)?.pop();
     source?.letters.forEach((letter, i) => {
@@ -191,7 +229,12 @@ function matchRuns(
   // A locked text, a formula or a picture among words parts them: what stood behind it is written anew.
   const parted = new Set(added.filter(run => !isText(run)).map(({ line }) => line));
   const unpaired = new Set([...byText.values()].flat());
-  const left = deleted.filter(run => unpaired.has(run) && isText(run));
+  const [texts, sources] = matchLines(
+    unmatched,
+    deleted.filter(run => unpaired.has(run) && isText(run)),
+    (copy, source) => pair(source, copy),
+  );
+  const [left, waiting] = matchLines(sources, texts, pair);
   waiting.sort((a, b) => a.text.length - b.text.length);
   let [comparisons, letters] = [0, 0];
   for (let run = waiting.pop(); run && comparisons < mostComparisons; run = waiting.pop()) {

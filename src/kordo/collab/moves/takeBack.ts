@@ -790,8 +790,12 @@ class TakeBack {
           before = shownOn(letter);
           continue;
         }
-        if (behind < i) behind = before.length ? stays.indexOf(true, i) : -1;
-        const around = behind < 0 ? [] : shownOn(letters[behind]).filter(thread => before.includes(thread));
+        if (before.length && behind < i) {
+          behind = stays.indexOf(true, i);
+          if (behind < 0) behind = letters.length;
+        }
+        const after = before.length && letters[behind] ? shownOn(letters[behind]) : [];
+        const around = after.filter(thread => before.includes(thread));
         const threads = [...new Set([...knowledge.threadsOf(letter.id), ...around])];
         const now = shownOn(letter);
         if (threads.length === now.length && threads.every(thread => now.includes(thread))) continue;
@@ -855,8 +859,10 @@ class TakeBack {
       const found = this.formatsFoundIn(text);
       const letters = lettersOfText(text, isLive);
       const isTyped = letters.map(({ id }) => found.has(id) && !reformatted.has(id) && !isKnown(id));
+      let sides: number[] = [];
       for (const [i, { id, formats }] of letters.entries()) {
-        const sides = isTyped[i] ? [isTyped.lastIndexOf(false, i), isTyped.indexOf(false, i)] : [];
+        if (!isTyped[i]) sides = [];
+        else if (!isTyped[i - 1]) sides = [i - 1, isTyped.indexOf(false, i)];
         const meant =
           reformatted.get(id) ??
           this.formatsBetween(
