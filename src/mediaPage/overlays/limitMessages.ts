@@ -16,6 +16,6 @@ export function limitMessage(
 ): string | undefined {
   if (code === AIErrorCode.EXCEED_REQUEST_LIMIT) return overlayText('countLimit', [contentClass]);
   if (code !== AIErrorCode.EXCEED_VOICE_TIME) return;
-  const { remainingDuration, audioDuration } = status ?? {};
-  return overlayText('durationLimit', [remainingDuration ?? '0:00', audioDuration ?? '0:00', contentClass]);
+  const { remainingDuration = '0:00', audioDuration = '0:00' } = status ?? {};
+  return overlayText('durationLimit', [remainingDuration, audioDuration, contentClass]);
 }
