@@ -185,6 +185,22 @@ test('a web view that is folded away and opened again shows the graph where it w
   await page.context().close();
 });
 
+test('a graph that comes before its web view is shown looks as one that was seen all the time', async () => {
+  const looks = [];
+  for (const viewport of [phone.viewport, { width: 1, height: 1 }]) {
+    const { page } = await open('index', { viewport, screen: phone.viewport });
+    await command(page, 'setupKnowledgeGraph', notes);
+    await graphVisible(page);
+    await page.clock.runFor(100);
+    await page.setViewportSize(phone.viewport);
+    const places = [];
+    for (const { nodeGuid } of notes.nodes) places.push((await find(page, nodeGuid)).map(Math.round));
+    looks.push(places);
+    await page.context().close();
+  }
+  expect(looks[1]).toEqual(looks[0]);
+});
+
 test('a smaller window still shows all notes, until the user has chosen what to see', async () => {
   const { page } = await open('index', { isMobile: false });
   await command(page, 'setupKnowledgeGraph', notes);

@@ -37,6 +37,9 @@ export interface GraphRenderOptions {
 
 type ZoomEvent = D3ZoomEvent<HTMLCanvasElement, unknown>;
 
+/** A web view that isn't shown may have no size. */
+const isFoldedAway = ({ clientWidth, clientHeight }: Element) => clientWidth <= 1 || clientHeight <= 1;
+
 /** Turns one graph record into a drawing: communities, layout, painter, pan and zoom. */
 export class GraphRender {
   private readonly type: GraphType;
@@ -73,8 +76,9 @@ export class GraphRender {
     this.type = type;
     this.isMobile = isMobileType(type);
     this.node = node;
-    this.width = node.clientWidth;
-    this.height = node.clientHeight;
+    const isAway = isFoldedAway(node);
+    this.width = isAway ? screen.width : node.clientWidth;
+    this.height = isAway ? screen.height : node.clientHeight;
     this.theme = selectTheme(theme);
     this.PainterKlass = options.PainterKlass;
     this.graphDispatch = options.graphDispatch ?? (() => {});
@@ -213,7 +217,6 @@ export class GraphRender {
     this.zoomBehaviour = behaviour;
     const canvas = select(painter.view).call(behaviour);
     if (this.isMobile) painter.view.addEventListener('pointerdown', () => this.destoryTween());
-    this.keepCentre(canvas, behaviour);
     painter.view.tabIndex = 0;
     painter.view.ariaLabel = document.title;
     painter.view.addEventListener('keydown', event => {
@@ -223,10 +226,10 @@ export class GraphRender {
     });
 
     this.later(0, () => {
-      const scale = this.openingScale();
+      this.followSize(canvas, behaviour);
       if (this.type === GraphType.MobileKnowledge)
-        this.later(800, () => behaviour.scaleTo(canvas.transition().duration(750), scale));
-      else behaviour.scaleTo(canvas, scale);
+        this.later(800, () => behaviour.scaleTo(canvas.transition().duration(750), this.openingScale()));
+      else behaviour.scaleTo(canvas, this.openingScale());
       this.later(500, () => {
         this.graphDispatch({ type: 'graphReadyChange', payload: { isGraphReady: true } });
         if (this.type === GraphType.Knowledge && data.isSetupKnowledgeGraph) notify('firstRenderFinish');
@@ -269,20 +272,24 @@ export class GraphRender {
    * What is in the middle of the view stays there when the phone is turned, and as much of the graph is on the
    * screen as at first, unless the user has chosen what to see.
    */
-  private keepCentre(
+  private followSize(
     canvas: Selection<HTMLCanvasElement, unknown, null, undefined>,
     behaviour: ZoomBehavior<HTMLCanvasElement, unknown>,
   ): void {
-    let { clientWidth: width, clientHeight: height } = this.node;
-    const resized = () => {
+    // The page may have got another size since the notes were placed.
+    let { width, height } = this;
+    const keepCentre = () => {
       const { clientWidth, clientHeight } = this.node;
       const k = this.painter?.transform?.k ?? 1;
       behaviour.translateBy(canvas, (clientWidth - width) / 2 / k, (clientHeight - height) / 2 / k);
       width = clientWidth;
       height = clientHeight;
-      // A web view that is folded away has no size.
-      if (!this.isMoved && width > 1 && height > 1) behaviour.scaleTo(canvas, this.openingScale());
     };
+    const resized = () => {
+      keepCentre();
+      if (!this.isMoved && !isFoldedAway(this.node)) behaviour.scaleTo(canvas, this.openingScale());
+    };
+    keepCentre();
     window.addEventListener('resize', resized, { signal: this.ending.signal });
   }
 
