@@ -1,3 +1,4 @@
+import { withoutNulls } from '../../../common/data/withoutNulls';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import {
   assert,
@@ -39,6 +40,9 @@ const textCommands: TextCommands = new Map([
 ]);
 
 const breaks = '\n\n\n';
+
+/** A value that is null itself says something to some commands: cells are split by it. */
+const withoutNullFields = (value: unknown) => (value === null ? value : withoutNulls(value));
 
 /** The page's command object `VQ`: all that the host asks of the page comes through here. */
 export class EditorMediator implements PageCommands, Omit<KordoOperations, 'initializeKordo'> {
@@ -132,7 +136,7 @@ export class EditorMediator implements PageCommands, Omit<KordoOperations, 'init
     const answer = method === 'queryCommandState' && !app?.queryCommandState ? 'queryCommandValue' : method;
     const fields = textCommands.get(normalizeCommandName(name));
     const argument = fields ? toRecordOrText(value, fields) : toObject(value);
-    const result = app?.[answer]?.(name, argument, toObject(extra));
+    const result = app?.[answer]?.(name, withoutNullFields(argument), withoutNullFields(toObject(extra)));
     this.info(() => {
       const shown = filterLogObject(`qcv_${normalizeCommandName(name)}`, result);
       return `VQ.${method} '${name}' returning: ${shown}${breaks}`;

@@ -1,3 +1,4 @@
+import { withoutNulls } from '../../../common/data/withoutNulls';
 import { getLogger } from '../../../common/log/loggers';
 import { parseJson } from '../../../common/text/parseJson';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -37,7 +38,7 @@ export const entryObject = {
     console.time('time analysis - initializeKordo耗时');
     page.debugConfig = argument;
     try {
-      const option: InitConfig = typeof argument === 'string' ? parseJson(argument) : argument;
+      const option: InitConfig = withoutNulls(typeof argument === 'string' ? parseJson(argument) : argument);
       const { client } = option.env;
       if (client === 'mac' || client === 'win') nativeLog.enableHostLog();
       if (typeof option.saveLogInfo === 'boolean') nativeLog.setVerboseLog(option.saveLogInfo);
@@ -61,7 +62,8 @@ export const entryObject = {
   },
 
   /** One call for both steps: initialises the page and hands it the note. */
-  setup(config: FullSetupConfig): void {
+  setup(given: FullSetupConfig): void {
+    const config = withoutNulls(given);
     // A note alone is for the object that `initializeKordo` makes.
     if (!config.rte || !config.env) throw new Error('Call VQ.initializeKordo(config) before VQ.setup(note)');
     log.info(`VQ.fullSetup(${shown(config)})`);
@@ -77,6 +79,6 @@ export const entryObject = {
     });
     if (Object.is(page.VQ, entryObject)) throw new Error('The editor could not be initialised');
     page.VQ.setup(toSetupOption(config));
-    page.VQ.config = config;
+    page.VQ.config = given;
   },
 };

@@ -38,7 +38,8 @@ beforeAll(() => {
   setupLogging();
   page.VQ = entryObject;
   const config: InitConfig = {
-    rte: { locale: 'en' },
+    rte: { locale: 'en', darkmode: null },
+    find: { limit: null },
     env: { client: 'web' },
     user: { userID: 7, authToken: 'SECRET-token', serviceHost: 'https://x' },
   };
@@ -132,6 +133,21 @@ test('a whole setup of a phone goes to the page that takes them, else its note i
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vq().setup({ env: { client: 'ios' } } as any);
   expect(markup()).toBe('');
+});
+
+test('a field that the host writes as null is one that it leaves out', async () => {
+  setup(note('one One'));
+  await loaded();
+  const ask = (name: string, value: object) => JSON.parse(vq().queryCommandValue(name, value) as string);
+  expect(ask('search', { value: 'one', noteSearchMatching: null })).toMatchObject({ count: 2 });
+  vq().execCommand('replace', { keyword: 'one', target: 'two', caseSensitive: null });
+  expect(shown().textContent).toBe('two One');
+  vq().execCommand('selectall');
+  const cut = vq().execCommand('cut', JSON.stringify({ html: null, plain: null }));
+  expect(JSON.parse(cut as string)).toMatchObject({
+    html: expect.stringContaining('two One'),
+    plain: 'two One',
+  });
 });
 
 test('what was typed stays when only the settings of the note change', async () => {
