@@ -1,7 +1,7 @@
 import { type Node, Schema } from 'prosemirror-model';
 import { EditorState, Plugin, SelectionRange, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { canDropSlice } from '../../tables/shared/dropRules';
 import { VirtualView } from '../../tables/shared/VirtualView';
 import { commonMarkAttr, markExtentAt, rangesAllHaveMark } from './findMarks';
@@ -32,14 +32,20 @@ const range = (of: Node, from: number, to: number) => ({ $from: of.resolve(from)
 describe('finding nodes', () => {
   it('shows only the part of a text that lies inside the range', () => {
     const seen: unknown[] = [];
-    findInRange(range(doc([p('hello world'), p('next')]), 7, 16), (node, $pos) => {
-      if (node.isText) seen.push([node.text, $pos.pos]);
-      return false;
-    });
-    expect(seen).toEqual([
-      ['world', 7],
-      ['next', 14],
-    ]);
+    const found = findInRange(
+      range(doc([p('hello world'), p('next')]), 7, 16),
+      node => node.isText && seen.push(node.text) > 0,
+    );
+    expect(seen).toEqual(['world', 'next']);
+    expect(found.map($pos => $pos.pos)).toEqual([7, 14]);
+  });
+
+  it('resolves no place of what it doesn’t look for, which takes long in a long note', () => {
+    const note = doc(Array.from({ length: 50 }, () => p('line')));
+    const all = range(note, 0, note.content.size);
+    const resolve = vi.spyOn(note, 'resolve');
+    findInRange(all, () => false);
+    expect(resolve).not.toHaveBeenCalled();
   });
 
   it('puts the ancestor of the start first, and refuses positions of two documents', () => {

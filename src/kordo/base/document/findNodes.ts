@@ -45,29 +45,23 @@ export function childrenText(node: Node): string {
  * matching ancestor of the range's start. Of text that begins before the range, the predicate
  * sees only the part inside.
  */
-export function findInRange(
-  { $from, $to }: ResolvedRange,
-  predicate: (node: Node, $pos: ResolvedPos) => Answer,
-): ResolvedPos[] {
+export function findInRange({ $from, $to }: ResolvedRange, predicate: (node: Node) => Answer): ResolvedPos[] {
   const { doc, pos: from } = $from;
   const to = $to.pos;
   if ($to.doc !== doc) throw new Error('Range positions are not resolved from the same root');
   const found: ResolvedPos[] = [];
-  const add = (node: Node, $pos: ResolvedPos) => {
-    if (predicate(node, $pos)) found.push($pos);
-  };
   doc.nodesBetween(from, to, (node, pos) => {
-    if (pos >= from && pos < to) add(node, doc.resolve(pos));
-    else if (node.isText && from < to) add(node.cut(from - pos, Math.min(to - pos, node.nodeSize)), $from);
+    const isInside = pos >= from && pos < to;
+    if (!isInside && (!node.isText || from >= to)) return;
+    const part = isInside ? node : node.cut(from - pos, Math.min(to - pos, node.nodeSize));
+    // To resolve a position takes the longer, the more blocks are above it.
+    if (predicate(part)) found.push(isInside ? doc.resolve(pos) : $from);
   });
   const $ancestor = findAncestorPos($from, predicate);
   return $ancestor ? [$ancestor, ...found] : found;
 }
 
-export function findInSelection(
-  selection: Selection,
-  predicate: (node: Node, $pos: ResolvedPos) => Answer,
-): ResolvedPos[] {
+export function findInSelection(selection: Selection, predicate: (node: Node) => Answer): ResolvedPos[] {
   return selection.ranges.flatMap(range => findInRange(range, predicate));
 }
 
