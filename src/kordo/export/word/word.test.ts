@@ -151,6 +151,11 @@ it('counts relationships in the order of the note', () => {
   expect(media).toEqual([{ path: 'word/media/h.png', hash: 'h' }]);
 });
 
+test('a very long log is one paragraph', () => {
+  const body = bodyOf(make('codeblock', '\n'.repeat(130_000)));
+  expect(body.match(/<w:br\/>|<w:p>/g)).toHaveLength(130_001);
+});
+
 describe('tables', () => {
   const td = (text: string, attrs = {}) => make('td', p(text), attrs);
 

@@ -35,7 +35,7 @@ export function wordCodeParagraph(node: ExportNode): string {
   });
   return paragraph(
     [wordBoxBorders(), shading('fafafc'), property('jc', { val: 'left' }), ...wordSpacing(node, 'codeblock')],
-    ...runs,
+    runs.join(''),
   );
 }
 
