@@ -49,9 +49,13 @@ export function InfiniteScroll(props: InfiniteScrollProps) {
   });
   useEffect(() => {
     const scroller = target ?? document.getElementById('scrollWrapper') ?? wrapper.current!;
-    const onScroll = () => check();
-    scroller.addEventListener('scroll', onScroll);
-    return () => scroller.removeEventListener('scroll', onScroll);
+    const look = () => check();
+    scroller.addEventListener('scroll', look);
+    window.addEventListener('resize', look);
+    return () => {
+      scroller.removeEventListener('scroll', look);
+      window.removeEventListener('resize', look);
+    };
   }, [target]);
   // A list that doesn't fill the window is never scrolled.
   useEffect(() => check());
