@@ -95,6 +95,11 @@ test('lines that are pasted amid the title become one, and one writes on behind 
   await editor.page.keyboard.insertText('two\nthree ');
   await title.press('x');
   expect(await title.inputValue()).toBe('two three xone');
+  // What was written before or after a paste is a step of its own.
+  for (const text of ['two three one', 'one']) {
+    await title.press('Control+z');
+    expect(await title.inputValue()).toBe(text);
+  }
 });
 
 test('the app deletes where it has put the caret, also in a note without the focus', async () => {

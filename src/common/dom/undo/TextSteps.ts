@@ -8,6 +8,8 @@ interface Step<Place> {
 
 /** A pause in writing ends a step. */
 const pause = 1000;
+/** An emoji has two units, or a mark as its third. */
+const longestLetter = 3;
 
 /** Where the part of the text ends in which it differs from the one before. */
 export function endOfChange(before: string, text: string): number {
@@ -47,9 +49,11 @@ export class TextSteps<Place> {
     const last = steps.at(-1);
     const { inputType: type = '', timeStamp: time = 0 } = event ?? {};
     const isSoon = running?.type === type && time - running.time < pause;
-    const goesOn = isSoon && last?.place === place && !replaces(type, before, after);
+    // What an app pastes comes as if it were typed, but at once.
+    const isPasted = type === 'insertText' && after.length > before.length + longestLetter;
+    const goesOn = isSoon && last?.place === place && !isPasted && !replaces(type, before, after);
     const isBlank = last?.place === place && withoutBlanks(after) === withoutBlanks(before);
-    this.running = event && (goesOn || !isBlank) ? { type, time } : undefined;
+    this.running = event && !isPasted && (goesOn || !isBlank) ? { type, time } : undefined;
     if (goesOn || isBlank) last!.after = after;
     else this.count = steps.push({ place, before, after });
   }
