@@ -40,7 +40,7 @@ test.each([
   ],
   // Bars in its code part no row, and no cell is gone.
   [
-    '|a|b|\n|-|-|\n|`x | y`|z|\n|c|d|e \\| f|',
+    '|a|b|\n|-|-|\n|`x | y`|z| |\n|c|d|e \\| f|',
     '<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody><tr><td><code style="-vq-code:true;">x | y</code></td><td>z</td></tr><tr><td>c</td><td>d|e | f</td></tr></tbody></table>',
   ],
 ])('%s', (text, html) => {

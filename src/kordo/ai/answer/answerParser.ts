@@ -61,7 +61,11 @@ const cellsIn = (row: string) =>
 function cellsOfLongRow(row: string, columns: number): string[] | undefined {
   if (cellsIn(row.replaceAll('\\|', bar)).length <= columns) return;
   const cells = cellsIn(row.replace(/\\\||(`+)[^`]+\1/g, part => part.replace(/\\?\|/g, bar)));
-  const last = cells.splice(columns - 1).join('|');
+  // Empty cells behind it are no rest.
+  const last = cells
+    .splice(columns - 1)
+    .join('|')
+    .replace(/[|\s]+$/, '');
   return [...cells, last].map(cell => cell.replaceAll(bar, '|').trim());
 }
 
