@@ -121,6 +121,18 @@ test('a configuration that can’t be read changes nothing', async () => {
   expect(globals.store).toBe(store);
 });
 
+test('an app that has no token may send null for it', async () => {
+  serveCatalogue({ series: [], templates: [] });
+  const service = globalThis.fetch;
+  const tokens = new Set<string | null>();
+  vi.stubGlobal('fetch', (address: string, init: RequestInit) => {
+    tokens.add(new Headers(init.headers).get('auth'));
+    return service(address, init);
+  });
+  await start({ user: { userID: Math.random(), serviceHost: 'a.example', authToken: null } });
+  await expect.poll(() => [...tokens]).toEqual(['']);
+});
+
 test('the same message twice in a moment is shown once', () => {
   const messages = () => galleryState.getState().message.messages;
   for (const text of ['A', 'A', 'B', 'A']) addMessage({ level: 'MessageLevel_ERROR', message: text });

@@ -1,3 +1,4 @@
+import { withoutNulls } from '../../common/data/withoutNulls';
 import { deployment } from '../../common/deployment';
 import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
@@ -15,7 +16,8 @@ type Publish = (change: Partial<GalleryContextValue>) => void;
 const page = globalThis as { store?: GalleryTemplateStore };
 const log = getLogger('brimPattern');
 const read = <Value extends object>(argument: Given<Value>): Value | undefined =>
-  typeof argument === 'string' && argument ? parseJson(argument) : (argument as Value) || undefined;
+  withoutNulls(typeof argument === 'string' && argument ? parseJson<Value>(argument) : (argument as Value)) ||
+  undefined;
 
 function applyLooks({ deviceType, isDualScreenDevice, darkmode, rte }: SetupConfig): void {
   const { classList } = document.body;

@@ -1,3 +1,4 @@
+import { withoutNulls } from '../../../common/data/withoutNulls';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { localStore as deviceStore } from '../../../common/storage/localStore';
@@ -121,7 +122,7 @@ export class GallerySyncEngine extends SyncEngine<Catalogue> {
       ? {
           lastPublicServiceFetch,
           productionversion: series.result.productionversion,
-          items: parseJson<SeriesRecord[]>(series.result.seriesinfo || '[]').filter(isSeries),
+          items: withoutNulls(parseJson<SeriesRecord[]>(series.result.seriesinfo || '[]')).filter(isSeries),
         }
       : { ...catalogue.seriesCollection, lastPublicServiceFetch };
     await localStore.setSeriesCollection(catalogue.seriesCollection);

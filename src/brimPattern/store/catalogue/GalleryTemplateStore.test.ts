@@ -49,7 +49,7 @@ afterEach(() => {
 
 test('the catalogue is fetched, and then kept until it is old or somebody else’s', async () => {
   const series = [
-    { seriesId: 1, name: 's', subseriesInfo: [{ seriesId: 2, templates: [{ templateId: 10 }] }] },
+    { seriesId: 1, name: 's', subseriesInfo: [{ seriesId: 2, templates: [null, { templateId: 10 }] }, null] },
   ];
   const draft = { ...template(11), state: 'DRAFT' };
   const asked = serveCatalogue({

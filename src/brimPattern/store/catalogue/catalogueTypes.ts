@@ -84,8 +84,8 @@ export type SentTemplate = Omit<TemplateRecord, 'construction'> & { construction
 const isId = (id: unknown): boolean => typeof id === 'number' || typeof id === 'string';
 
 /** One series that can't be read would take the others along. */
-export const isSeries = (sent: SeriesRecord | null): boolean =>
-  isId(sent?.seriesId) && Array.isArray(sent?.subseriesInfo ?? []);
+export const isSeries = (sent: SeriesRecord): boolean =>
+  isId(sent.seriesId) && Array.isArray(sent.subseriesInfo ?? []);
 
 /** Nothing for a template whose notes can't be read. */
 export function readTemplate(sent: SentTemplate): TemplateRecord | undefined {
