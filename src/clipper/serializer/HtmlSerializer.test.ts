@@ -726,6 +726,21 @@ test.each([
   expect(done.mock.lastCall?.[0]).toContain('<p style="color:red;">x</p>');
 });
 
+test('a page in the background, whose timers come once a second, is clipped in a few seconds', async () => {
+  const imports = Array.from({ length: 8 }, (_, i) => `@import url("data:text/css,b{top:${i}px}");`);
+  const root = page(`<div>${'<p>x</p>'.repeat(2000)}</div>`, imports.join(''));
+  const rules = styles[0].sheet!.cssRules as unknown as CSSImportRule[];
+  await expect.poll(() => Array.from(rules).every(({ styleSheet }) => styleSheet)).toBe(true);
+  clipperWindow.Browser!.sendToExtension = message => answer({ href: message?.href ?? '', responseText: '' });
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  const { setTimeout, setInterval } = globalThis;
+  vi.spyOn(window, 'setTimeout').mockImplementation(run => setTimeout(run, 1000));
+  vi.spyOn(window, 'setInterval').mockImplementation(run => setInterval(run, 1000));
+  const begun = performance.now();
+  await serialize(root);
+  expect(performance.now() - begun).toBeLessThan(5000);
+});
+
 test('pictures of other origins, moving ones and unloaded ones keep their address', () => {
   const image = new Image();
   for (const address of ['http://b.test/a.png', `${location.origin}/a.gif?x`, `${location.origin}/a.png`]) {

@@ -171,10 +171,24 @@ export class HtmlSerializer {
           return;
         }
       }
-      setTimeout(() => this.#recurse(walk, context), pauseBetweenBatches);
+      this.#afterPause(() => this.#recurse(walk, context));
     } catch (error) {
       this.#doneRecursing(null, error);
     }
+  }
+
+  /** Nobody uses a page in the background, and its timers come only once a second. */
+  #afterPause(run: () => void): void {
+    if (!document.hidden) {
+      setTimeout(run, pauseBetweenBatches);
+      return;
+    }
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      run();
+    };
+    port2.postMessage(null);
   }
 
   #doneRecursing(str: string | null, problem?: unknown, context?: TreeContext): void {

@@ -204,9 +204,15 @@ export class StyleSheetCollection {
 
   /** A host that answers nothing doesn't hold up the clip for ever. */
   #pollForStyleSheets(): void {
+    let before = Date.now();
     this.#styleInterval = setInterval(() => {
+      const now = Date.now();
+      // In the background it comes only once a second, and has more to do.
+      const due = Math.min(Math.round((now - before) / CSS_POLL_INTERVAL), 10);
+      before = now;
       try {
         this.#poll();
+        for (let i = 1; i < due && !this.#ended; i++) this.#poll();
       } catch (error) {
         this.cancelPollForStyleSheets();
         this.failed(error);
