@@ -1,4 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
+import { withoutNulls } from '../../../common/data/withoutNulls';
 import { parseJson } from '../../../common/text/parseJson';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -18,7 +19,7 @@ interface KeptResult {
 
 function readResult(content: unknown): KeptResult {
   try {
-    return (typeof content === 'string' ? parseJson(content) : content) ?? {};
+    return withoutNulls(typeof content === 'string' ? parseJson(content) : content) ?? {};
   } catch {
     return {};
   }

@@ -88,7 +88,7 @@ test('the host continues an answer, which one step undoes', async () => {
   expect(run('aiContinue')).toBe(false);
   run('aiInsertResult', {
     content: JSON.stringify({
-      blockList: [{ safeMessageText: 'old', requestInfo: { requestId: 'r' } }],
+      blockList: [{ safeMessageText: 'old', requestInfo: { requestId: 'r' } }, { safeMessageText: null }],
       prevRequestInfo: { requestId: 'r', scenarioName: 's', description: { input: 'ask', tone: 1 } },
     }),
     input: 'ask',
