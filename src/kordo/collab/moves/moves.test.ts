@@ -1028,3 +1028,17 @@ test('a format is taken back at once though another has pasted a long text into 
   expect(performance.now() - start).toBeLessThan(10_000);
   expect(boldIn(a)).toEqual([]);
 });
+
+test('many words that were replaced in a line with formats come back at once', async () => {
+  const text = 'word, '.repeat(5000);
+  const [a] = await pair(p(schema.text(text, [schema.marks.bold.create()]), schema.text(' end')));
+  change(a, null, tr => {
+    for (let at = text.lastIndexOf(','); at > 0; at = text.lastIndexOf(',', at - 1))
+      tr.insertText(';;', at + 1, at + 2);
+  });
+  const start = performance.now();
+  history(a).undo();
+  // It took longer with the square of the words.
+  expect(performance.now() - start).toBeLessThan(10_000);
+  expect(boldIn(a)).toEqual([text]);
+});

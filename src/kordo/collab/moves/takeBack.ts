@@ -108,6 +108,8 @@ class TakeBack {
   private readonly reformatted: FormatChanges = new Map();
   private readonly foundByText = new Map<XmlText, FormatChanges>();
   private readonly othersByText = new Map<XmlText, FormatChanges>();
+  /** Letters in a row share their formats: of these, what others have left. */
+  private readonly lastingOf = new Map<Formats, Formats>();
   /** Letters that stood nowhere until now. */
   private readonly returned = new Set<LetterId>();
   /** Letters that stood elsewhere until now. */
@@ -321,9 +323,9 @@ class TakeBack {
       const now = whereIs(id);
       return now === undefined || restored.has(now) ? undefined : { now, isHere: now === id };
     };
-    const nearest = (letters: readonly Letter[], isHere = false) => {
-      for (const letter of letters) {
-        const landmark = landmarkAt(letter);
+    const nearest = (letters: readonly Letter[], from: number, direction: 1 | -1, isHere = false) => {
+      for (let i = from; i >= 0 && i < letters.length; i += direction) {
+        const landmark = landmarkAt(letters[i]);
         if (landmark && (landmark.isHere || !isHere)) return landmark;
       }
     };
@@ -333,15 +335,14 @@ class TakeBack {
       for (let end = 0, start = isBack.indexOf(true); start >= 0; start = isBack.indexOf(true, end)) {
         // What came back in pieces belongs together.
         for (end = start; end < all.length && (isBack[end] || !landmarkAt(all[end])); ) end++;
-        const [left, right] = [all.slice(0, start).reverse(), all.slice(end)];
-        const [before, behind] = [nearest(left), nearest(right)];
+        const [before, behind] = [nearest(all, start - 1, -1), nearest(all, end, 1)];
         const near = before ?? behind;
         if (!near || before?.isHere || behind?.isHere) continue;
         const home = lineOf(near.now);
         // Words that were dragged away don't take along what stood at their side.
         if (home === line) {
           const order = lines.letters(line, isLive).map(({ id }) => id);
-          const row = [nearest(left, true), before, behind, nearest(right, true)];
+          const row = [nearest(all, start - 1, -1, true), before, behind, nearest(all, end, 1, true)];
           const places = row.flatMap(letter => (letter ? order.indexOf(letter.now) : []));
           if (places.some((at, i) => at < 0 || at < places[i - 1])) continue;
         } else if (before && behind) {
@@ -753,18 +754,25 @@ class TakeBack {
     }
     const own = this.formatting.before.get(id);
     if (!own && !others.size) return;
-    const { [commentsAttribute]: _, ...formats } = { ...this.withoutLost(text, own), ...others.get(id) };
+    const { [commentsAttribute]: _, ...formats } = {
+      ...(own && this.withoutLost(text, own)),
+      ...others.get(id),
+    };
     return formats;
   }
 
   /** A format that others have taken from all that had it beside the deleted letters is gone from those, too. */
-  private withoutLost(text: XmlText, own: Formats = {}): Formats {
+  private withoutLost(text: XmlText, own: Formats): Formats {
+    let lasting = this.lastingOf.get(own);
+    if (lasting) return lasting;
     const beside = this.formatting.beside.get(text)?.filter(({ id }) => this.formatsFound(id));
     const isKept = ([name, value]: [string, unknown]) => {
       const same = beside?.filter(({ formats }) => deepEqual(formats[name], value));
       return !same?.length || same.some(({ id }) => name in this.formatsFound(id)!);
     };
-    return Object.fromEntries(Object.entries(own).filter(isKept));
+    lasting = Object.fromEntries(Object.entries(own).filter(isKept));
+    this.lastingOf.set(own, lasting);
+    return lasting;
   }
 
   /**
