@@ -51,8 +51,8 @@ const needsSignIn = ({ auth }: Editor) => signInCodes.includes(auth?.getLastErro
 const render = (card: HTMLElement, editor: Editor, texts?: CardTexts) =>
   void renderRichlinkAsync(card, editor, texts).catch(warn);
 
-function parseGoogleDate(text = ''): Date | undefined {
-  const date = new Date(text);
+function parseGoogleDate(text?: string | null): Date | undefined {
+  const date = new Date(text ?? '');
   return Number.isNaN(date.getTime()) ? undefined : date;
 }
 

@@ -22,13 +22,15 @@ const open = async (content: string, token: () => Promise<string>) => {
 };
 
 test('a link to a document is a card here, and a link in the note', async () => {
-  const answer = { title: 'Plan B', mimeType: 'application/vnd.google-apps.document' };
+  // A host that has kept the answer writes null for what was not in it.
+  const answer = { title: 'Plan B', mimeType: 'application/vnd.google-apps.document', modifiedDate: null };
   const request = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(answer));
   const content = `<div>${link('vq_rl_small')}</div><div>see ${link('vq_rl_minimal')}</div><div>${link('', 'other')}</div>`;
   const [card, minimal, ...others] = await open(content, async () => 'secret');
   expect(others).toHaveLength(0);
   expect(card.matches('img[src^="data:image/png"]')).toBe(true);
   await expect.poll(() => card.dataset.line1).toBe('Plan B');
+  expect(card.dataset.line2).toBe('Document');
   expect(minimal.textContent).toBe('Plan B');
   const [address, options] = request.mock.calls[0];
   expect(String(address)).toMatch(/\/drive\/v2\/files\/1AbCdEfGhIjKlM$/);
