@@ -83,10 +83,11 @@ export function shiftLines(
 ): void {
   const text = codeText(block.node);
   const start = block.pos + 1;
-  const changes = lineStartsIn(block, range.from, range.to).map(line => {
+  const changes = lineStartsIn(block, range.from, range.to).flatMap((line): CodeChange | CodeChange[] => {
     const from = line - start;
-    const blanks = isBack ? /^(?:\t| {0,4})/.exec(text.slice(from, from + 4))![0].length : 0;
-    return { from, to: from + blanks, text: isBack ? '' : indentText };
+    if (!isBack) return { from, to: from, text: indentText };
+    const blanks = /^(?:\t| {0,4})/.exec(text.slice(from, from + 4))![0].length;
+    return blanks ? { from, to: from + blanks, text: '' } : [];
   });
   // A long selection ends in the first and the last of them, and stays there.
   const steps =

@@ -77,5 +77,8 @@ test('thousands of lines of code move in a few steps, and stay selected', () => 
   move('outdent');
   expect(view.state.doc.eq(before)).toBe(true);
   expect(view.state.selection.toJSON()).toEqual(selection.toJSON());
+  const { doc } = view.state;
+  move('outdent');
+  expect(view.state.doc).toBe(doc);
   view.destroy();
 });
