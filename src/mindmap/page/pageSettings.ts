@@ -1,3 +1,4 @@
+import { withoutNulls } from '../../common/data/withoutNulls';
 import { parseJson } from '../../common/text/parseJson';
 import type { EditorDelegator } from '../base/EditorDelegator';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
@@ -10,7 +11,7 @@ export function showTheme(theme: string | undefined): void {
 /** A value that is no record changes nothing here: the core answers for it. */
 function recordOf(value: unknown): object {
   try {
-    return { ...(typeof value === 'string' ? parseJson<object>(value) : (value as object)) };
+    return { ...withoutNulls(typeof value === 'string' ? parseJson<object>(value) : (value as object)) };
   } catch {
     return {};
   }

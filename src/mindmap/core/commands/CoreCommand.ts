@@ -1,4 +1,5 @@
 import { isRecord } from '../../../common/data/isRecord';
+import { withoutNulls } from '../../../common/data/withoutNulls';
 import type { MindMap } from '../MindMap';
 
 /** Answers with true when it acted, and false when it had nothing to act on. */
@@ -19,7 +20,7 @@ export function readValue(value: unknown): unknown {
 
 export function readRecord(value: unknown): Record<string, unknown> | undefined {
   const read = readValue(value);
-  return isRecord(read) ? read : undefined;
+  return isRecord(read) ? withoutNulls(read) : undefined;
 }
 
 export const readText = (value: unknown): string => (typeof value === 'string' ? value : '');

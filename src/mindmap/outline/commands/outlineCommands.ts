@@ -1,3 +1,4 @@
+import { withoutNulls } from '../../../common/data/withoutNulls';
 import { getLogger } from '../../../common/log/loggers';
 import { parseJson } from '../../../common/text/parseJson';
 import type { CommandTable } from '../../base/EditorDelegator';
@@ -48,7 +49,7 @@ function exportImage(): boolean {
 const setting =
   (action: typeof updateAIConfig | typeof updateUser) =>
   (_name: string, value: unknown): boolean => {
-    const record = value && (typeof value === 'string' ? parseJson(value) : value);
+    const record = value && withoutNulls(typeof value === 'string' ? parseJson(value) : value);
     if (record) dispatch(action(record as Record<string, unknown>));
     return Boolean(record);
   };
