@@ -9,7 +9,7 @@ const leftOut: [name: RegExp, reason: string][] = [
     /^the host hears of a change, and/,
     'code that has run often goes on reading the real clock there, whatever stands in its place',
   ],
-  [/^a comment tells its time/, 'its driver calls the language "C"'],
+  [/^a comment tells its time by how long/, 'its driver calls the language "C"'],
   [/^is laid out (after it has opened|at the caret)/, 'it lays out a long note at once'],
 ];
 
