@@ -97,7 +97,7 @@ export function formatNumber(value: number | bigint, decimal: CellTypeData['deci
 export function dateText(value: unknown, { dateFormat, showTime }: CellTypeData): string {
   if (!value || value === '0') return '';
   try {
-    const { formattedDate, timeString } = formatTimestamp(String(value), dateFormat ?? 'YYYY年MM月DD日');
+    const { formattedDate, timeString } = formatTimestamp(String(value), dateFormat || 'YYYY年MM月DD日');
     return (showTime ?? true) ? `${formattedDate} ${timeString}` : formattedDate;
   } catch (error) {
     log.warn('a date cell without a date', error);

@@ -121,7 +121,8 @@ test.each(cellTypeTable.map(({ type }) => type))(
     const texts = () => state.doc.firstChild!.children.map(row => row.textContent);
     const shown = created.map(time => dateText(time, {}));
     for (const next of ['createTime', type, 'createTime']) {
-      setColumnType(view, 0, 0, { type: next, data: {} });
+      // Some clients leave the format empty.
+      setColumnType(view, 0, 0, { type: next, data: { dateFormat: '' } });
       if (next === 'createTime' || next === 'date' || next === 'text') expect(texts(), next).toEqual(shown);
     }
     expect(isEmpty(state.doc.firstChild!.firstChild!.firstChild!)).toBe(false);
