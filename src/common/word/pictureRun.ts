@@ -20,18 +20,20 @@ interface PictureSize {
 }
 
 /** In pixels. A picture that isn't laid out may still have arrived. */
-function pixelsOf(shown: Element | null): PictureSize {
-  const { width = 0, height = 0 } = shown?.getBoundingClientRect() ?? {};
-  if (width && height) return { width, height };
-  const { naturalWidth = 0, naturalHeight = 0 } = (shown ?? {}) as Partial<HTMLImageElement>;
-  return { width: naturalWidth, height: naturalHeight };
+function pixelsOf({ shown, stored }: WordPicture): PictureSize | undefined {
+  const { naturalWidth: width = 0, naturalHeight: height = 0 } = (shown ?? {}) as Partial<HTMLImageElement>;
+  const own = { width, height };
+  // A web view that isn't on screen may be a single pixel, and its pictures as small.
+  const isFoldedAway = window.innerWidth <= 1;
+  const sizes = isFoldedAway ? [stored, own] : [shown?.getBoundingClientRect(), own, stored];
+  return sizes.find(size => size?.width && size.height);
 }
 
 /** How large the picture is in the note, as far as it fits the page. */
-function sizeOf({ shown, stored, room = usualRoom }: WordPicture): { cx: number; cy: number } {
-  const seen = pixelsOf(shown);
-  const { width, height } = seen.width && seen.height ? seen : (stored ?? seen);
+function sizeOf(image: WordPicture): { cx: number; cy: number } {
+  const { width, height } = pixelsOf(image) ?? {};
   if (!width || !height) return { cx: unknownSize, cy: unknownSize };
+  const { room = usualRoom } = image;
   const [wide, high] = [width * perPixel, height * perPixel];
   const scale = Math.min(1, (room.width * perTwentieth) / wide, (room.height * perTwentieth) / high);
   return { cx: Math.round(wide * scale), cy: Math.round(high * scale) };

@@ -90,6 +90,15 @@ test.each([
   expect(all('p').flatMap(({ textContent }) => textContent || [])).toEqual(lines);
 });
 
+test('a note that is exported before its web view is shown has pictures as wide as somebody made them', async () => {
+  await open('<div><vq-media hash="ab12" type="image/png" width="200" /></div>');
+  await vi.waitFor(() => expect(editor.field.querySelector('img')!.naturalWidth).toBeGreaterThan(0));
+  vi.stubGlobal('innerWidth', 1);
+  const { document } = editor.queryCommandValue('exportWord') as Parts;
+  vi.unstubAllGlobals();
+  expect(document).toContain(`<wp:extent cx="${200 * 9525}"`);
+});
+
 test('on paper a table and its last column, a tall picture and each of two equal ones have their place', async () => {
   const cell = '<td><div>x</div></td>';
   const media = (width: number, height: number) =>

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { beforeEach, describe, expect, it, test } from 'vitest';
+import { beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { editorConfig } from '../../base/config/editorConfig';
 import { setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
@@ -249,9 +249,13 @@ it('gives a picture the size that it has in the note', async () => {
   ]);
   expect(tall[1]).toBeLessThanOrEqual(14_570 * 635);
   expect(tall[1] / tall[0]).toBeCloseTo(2);
+  const sized = make('image', [], { hash: 'h', state: 'loaded', width: '400', height: '100' });
+  // Before the web view is shown it may have no room for them.
+  vi.stubGlobal('innerWidth', 1);
+  expect(sizes(make('doc', [sized]), shown)).toEqual([[3_810_000, 952_500]]);
+  vi.unstubAllGlobals();
   for (const block of shown) block.remove();
   expect(sizes(make('doc', [image]))).toEqual([[1_000_000, 1_000_000]]);
-  const sized = make('image', [], { hash: 'h', state: 'loaded', width: '400', height: '100' });
   expect(sizes(make('doc', [sized]))).toEqual([[3_810_000, 952_500]]);
 });
 

@@ -3,12 +3,19 @@ import { property } from '../../../../common/word/properties';
 import type { ExportAttributes } from './ExportNode';
 import { room } from './wordFrame';
 
+/** The width that somebody gave it, where the page hasn't drawn it yet. */
+function chosenSize(image: HTMLImageElement) {
+  const width = Number.parseFloat(image.getAttribute('width') ?? '') || 0;
+  return { width, height: (width * image.naturalHeight) / image.naturalWidth || 0 };
+}
+
 export function notePictureRun(
   relationship: string,
   number: number,
   { shown, filename: name = '' }: ExportAttributes,
 ): string {
-  return pictureRun({ relationship, number, name, shown: shown ?? null, room });
+  const stored = shown instanceof HTMLImageElement ? chosenSize(shown) : undefined;
+  return pictureRun({ relationship, number, name, shown: shown ?? null, stored, room });
 }
 
 /** Where the picture stands in its line. */
