@@ -75,12 +75,18 @@ test('what the host says of a file counts more than the note', async () => {
 });
 
 test('a file stays in the note when a host that tells of it leaves its hash empty', async () => {
-  const content = '<div><vq-media hash="bb22" type="application/pdf" /></div>';
-  editor = await startEditor(`<vq-note>${content}</vq-note>`, {
-    rte: { resources: { bb22: { ...resources.bb22, hash: '' } } },
-  });
+  const content = '<div><vq-media hash="aa11" type="image/png" /></div>';
+  const openWith = async (note: object) => {
+    const known = { aa11: { ...resources.aa11, hash: '' } };
+    editor = await startEditor('', { env: { client: 'mac' }, rte: { ...note, resources: known } });
+  };
+  await openWith({ vqml: `<vq-note>${content}</vq-note>` });
   expect(savedContent(editor)).toBe(content);
   editor.execCommand('resources', { action: 'update', ...slugs()[0].dataset, hash: '', state: 'loaded' });
+  expect(savedContent(editor)).toBe(content);
+  const { value: html } = editor.queryCommandValue('content', { type: 'html' }) as { value: string };
+  editor.cleanup();
+  await openWith({ vqml: undefined, html });
   expect(savedContent(editor)).toBe(content);
 });
 

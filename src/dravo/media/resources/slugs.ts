@@ -168,7 +168,8 @@ function dictOfClientElement(element: HTMLElement, { resources }: EditorContext)
   const record =
     known.find(dict => dict?.hash && dict.hash === said?.hash) ??
     known.find(dict => dict?.url && addresses.includes(dict.url));
-  return record ? { ...said, ...present(record), reference: said?.reference } : said;
+  if (!record) return said;
+  return { ...said, ...present(record), hash: record.hash || said?.hash, reference: said?.reference };
 }
 
 /** An element of the client's own HTML becomes the slug itself. */
