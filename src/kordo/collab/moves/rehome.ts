@@ -111,10 +111,14 @@ function neighbourLine({ lines, counts, transaction }: Mover, line: XmlElement, 
   const isThere: Counts = item => counts(item) || item === line._item || item === block._item;
   const all = lines.within(block, isThere);
   const at = all.indexOf(line);
-  const lettersOf = (some: XmlElement[]) =>
-    some.flatMap(other => [{ id: idOf(other) }, ...lines.letters(other, counts)]);
-  const before = lettersOf(all.slice(0, Math.max(at, 0)));
-  const place = placeAmong([...before, ...lettersOf(all.slice(at + 1))], before.length, whereIs);
+  const lettersOf = (other: XmlElement) => [{ id: idOf(other) }, ...lines.letters(other, counts)];
+  // The nearest is mostly beside it: a table's thousand cells may be asked about one by one.
+  let place: Place | undefined;
+  for (let i = at - 1; i >= 0 && !place; i--) {
+    const letters = lettersOf(all[i]);
+    place = placeAmong(letters, letters.length, whereIs);
+  }
+  for (let i = at + 1; i < all.length && !place; i++) place = placeAmong(lettersOf(all[i]), 0, whereIs);
   const near = place && lines.around(itemOf(transaction.doc, place.id)!);
   return { item: (near ?? line)._item!, side: place?.side ?? 'after' };
 }
