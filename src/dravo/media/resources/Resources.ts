@@ -39,6 +39,13 @@ const alignments = ['left', 'center', 'right'];
 /** What a record says of the file itself, and not of its place in the note. */
 const downloadFields = 'state progress downloaded hash mime url filename filesize thumbnailURL'.split(' ');
 
+/** Null takes a size away. All else that hosts have nothing for, they leave out, or write null or an empty text. */
+const isTold = ([name, value]: [string, unknown]) =>
+  value !== '' && (value !== null || name === 'width' || name === 'height');
+
+const readAction = (entry: ResourceAction): ResourceAction =>
+  Object.fromEntries(Object.entries(entry).filter(isTold));
+
 /** By this the host adds, renews and removes the files of a note, and reads what there is. */
 export class Resources extends SingleCommand {
   override readonly activeOnUneditableFields = true;
@@ -66,6 +73,7 @@ export class Resources extends SingleCommand {
     const entries = [value]
       .flat()
       .filter(Boolean)
+      .map(readAction)
       .filter(({ action }) => action === 'update' || !editor.readOnly);
     const changes = entries.some(entry => this.changesContent(entry));
     const entersEditMode = !editor.inEditMode() && entries.some(({ action }) => action === 'insert');

@@ -209,6 +209,19 @@ test.each([
   expect(slugs()[0].checkVisibility({ opacityProperty: true })).toBe(true);
 });
 
+test.each([null, ''])(
+  'a file shows on when the host tells how far it is, and has %j for the rest',
+  async nothing => {
+    await open(`<div>${stored[1]}</div><div>${stored[2]}</div>`);
+    const look = () => slugs().map(({ dataset: { state, timestamp, ...known } }) => known);
+    const before = [savedContent(editor), look()];
+    const rest = { url: nothing, filename: nothing, filesize: nothing, mime: nothing, style: nothing };
+    for (const hash of ['aa11', 'bb22'])
+      editor.execCommand('resources', { action: 'update', hash, state: 'loaded', ...rest });
+    expect([savedContent(editor), look()]).toEqual(before);
+  },
+);
+
 test('who writes behind a document while it is downloaded stays there', async () => {
   await open('<div>a<vq-media hash="bb22" type="application/pdf" />b</div>', 'mac');
   editor.field.focus();
