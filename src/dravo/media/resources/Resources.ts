@@ -39,12 +39,18 @@ const alignments = ['left', 'center', 'right'];
 /** What a record says of the file itself, and not of its place in the note. */
 const downloadFields = 'state progress downloaded hash mime url filename filesize thumbnailURL'.split(' ');
 
-/** Null takes a size away. All else that hosts have nothing for, they leave out, or write null or an empty text. */
-const isTold = ([name, value]: [string, unknown]) =>
-  value !== '' && (value !== null || name === 'width' || name === 'height');
+const sizes = ['width', 'height'];
 
+/**
+ * Hosts leave out what they have nothing for, or write null or an empty text. Only where they change the note does
+ * null take a size away.
+ */
 const readAction = (entry: ResourceAction): ResourceAction =>
-  Object.fromEntries(Object.entries(entry).filter(isTold));
+  Object.fromEntries(
+    Object.entries(entry).filter(
+      ([name, value]) => value !== '' && (value !== null || (!entry.state && sizes.includes(name))),
+    ),
+  );
 
 /** By this the host adds, renews and removes the files of a note, and reads what there is. */
 export class Resources extends SingleCommand {

@@ -215,7 +215,8 @@ test.each([null, ''])(
     await open(`<div>${stored[1]}</div><div>${stored[2]}</div>`);
     const look = () => slugs().map(({ dataset: { state, timestamp, ...known } }) => known);
     const before = [savedContent(editor), look()];
-    const rest = { url: nothing, filename: nothing, filesize: nothing, mime: nothing, style: nothing };
+    const names = ['url', 'filename', 'filesize', 'mime', 'style', 'width', 'height'];
+    const rest = Object.fromEntries(names.map(name => [name, nothing]));
     for (const hash of ['aa11', 'bb22'])
       editor.execCommand('resources', { action: 'update', hash, state: 'loaded', ...rest });
     expect([savedContent(editor), look()]).toEqual(before);
