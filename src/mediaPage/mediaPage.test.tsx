@@ -64,7 +64,7 @@ test('the host hands a note over; its token reaches the audio address and no log
     mediaState()
       .mediaData?.url?.match(/guid=(\w+).*hash=(.*)&/)
       ?.slice(1);
-  run('setMediaData', { title: 'Meeting', hash: null, contentClass: null });
+  run('setMediaData', { title: 'Meeting', id: '', hash: null, contentClass: '' });
   expect(address()).toEqual(['g', 'ab-5']);
   expect(mediaState().mediaData).toMatchObject({ title: 'Meeting', contentClass: 'VOICE_NOTE' });
   run('setMediaData', { id: 'next' });

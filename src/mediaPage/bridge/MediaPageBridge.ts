@@ -212,10 +212,13 @@ export class MediaPageBridge {
     if (isLanguage(lang)) setLanguage(lang);
   }
 
-  renderMediaData(given: MediaData, serverUrl?: string, auth?: string): void {
+  renderMediaData(told: MediaData, serverUrl?: string, auth?: string): void {
     const known = mediaState().mediaData ?? {};
+    // Only a title can be empty: elsewhere the host has nothing to say.
+    const isSaid = ([name, value]: [string, unknown]) => value !== '' || name === 'title';
+    const given: MediaData = Object.fromEntries(Object.entries(told ?? {}).filter(isSaid));
     // Another recording is another file.
-    const isOther = known.id && given?.id && given.id !== known.id;
+    const isOther = known.id && given.id && given.id !== known.id;
     const mediaData = isOther ? { hash: undefined, filesize: undefined, url: undefined, ...given } : given;
     const all = { ...known, ...mediaData };
     // Another kind of note has a view, and with it a frame, of its own.
