@@ -1,5 +1,7 @@
 import type { Node } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
 import { beforeEach, expect, test } from 'vitest';
+import { pieces } from '../base/commands/editInPieces';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
 import { pluginKeys } from '../base/editor/pluginKeys';
@@ -87,6 +89,47 @@ test('what takes the place of a match looks like it, beside whatever formats', (
   replaceMatches(tr, matches, 'new', { keepsMarks: true });
   view.dispatch(tr);
   expect(shape(view)).toBe('p(a  bold(new) italic(new) new)');
+});
+
+test('many matches in a line are replaced at once, as each by itself is, and the selection stays on its words', () => {
+  const parts = [
+    'a, ',
+    marked('b, c', 'bold'),
+    make('date', [], { timestamp: 1 }),
+    ',',
+    marked(', d', 'comment'),
+  ];
+  const { length } = pieces;
+  for (const selected of [
+    [1, 1],
+    [20, 40],
+    [43, 43],
+    [300, 100],
+  ])
+    for (const text of ['', ' and'])
+      for (const keepsMarks of [true, false]) {
+        const outcomes = [length, Number.POSITIVE_INFINITY].map(most => {
+          pieces.length = most;
+          const view = editorWith(p('top,'), p(Array(50).fill(parts).flat()));
+          const found: { from: number; to: number }[] = [];
+          view.state.doc.descendants((node, pos) => {
+            for (const { index } of node.text?.matchAll(/,/g) ?? [])
+              found.push({ from: pos + index, to: pos + index + 1 });
+          });
+          const [anchor, head] = selected;
+          const tr = view.state.tr.setSelection(TextSelection.create(view.state.doc, anchor, head));
+          replaceMatches(tr, found, text, { keepsMarks });
+          return [tr.doc.toJSON(), tr.selection.toJSON()];
+        });
+        pieces.length = length;
+        expect(outcomes[0]).toEqual(outcomes[1]);
+      }
+});
+
+test('tens of thousands of matches in code are replaced', () => {
+  const view = editorWith(make('codeblock', ['let a = "a, b";\n'.repeat(20_000)]));
+  run(view, replaceCommand, 'replace', { keyword: 'a', target: 'c' });
+  expect(view.state.doc.textContent).toBe('let c = "c, b";\n'.repeat(20_000));
 });
 
 test('values that are picked in a smart table are not written over', () => {
