@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
 import type { Editor } from '../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../shell/testing/startEditor';
 
@@ -159,6 +160,16 @@ test.each([false, true])('columns have widths that can be read, with noNormalize
   expect([a, b]).toEqual([264, 264]);
   expect(rest / quarter).toBeCloseTo(3, 1);
   expect(quarter).toBeGreaterThan(80);
+});
+
+test('columns keep their shares in a note that is opened before its web view is shown', async () => {
+  const { innerWidth, innerHeight } = window;
+  await page.viewport(1, 1);
+  const row = `<tr>${td('a', ' style="width: 25%;"')}${td('b', ' style="width: 75%;"')}</tr>`;
+  editor = await startEditor(`<vq-note><table style="width: 100%;">${row}</table></vq-note>`);
+  const [quarter, rest] = widthsOf(parse(savedContent(editor)));
+  await page.viewport(innerWidth, innerHeight);
+  expect(rest / quarter).toBeCloseTo(3, 1);
 });
 
 test('on a phone a wide table shows from the start that it goes on', async () => {
