@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { createSchema } from '../schema/createSchema';
 import { setEditingMindmapModule } from '../store/actions';
 import { dispatchToStore } from '../store/editorStore';
-import { insertMindMapImage, insertResourceNode } from './resourceInsertion';
+import { insertMindMapImage, insertResourceNode, updateResourceNodes } from './resourceInsertion';
 
 const schema = createSchema();
 const { doc, image, p } = schema.nodes;
@@ -25,6 +25,15 @@ test.each([
   // What is typed next is written below them, and over nothing.
   expect(tr.selection.$from.parent).toBe(tr.doc.lastChild?.isTextblock ? tr.doc.lastChild : tr.doc.child(4));
   expect(tr.selection.empty).toBe(true);
+});
+
+test('a picture stays one, as large as it was, when the host leaves that empty', () => {
+  const picture = image.create({ hash: 'a', mime: 'image/png', filename: 'a.png', width: 20 });
+  const state = EditorState.create({ doc: doc.create(null, picture) });
+  const { tr } = state;
+  const record = { hash: 'a', uploadstate: 'uploaded' as const, mime: '', filename: '', width: '' };
+  updateResourceNodes({} as never, tr, state, record);
+  expect(tr.doc.firstChild!.attrs).toEqual({ ...picture.attrs, uploadstate: 'uploaded' });
 });
 
 test('files added together to a list part it once', () => {

@@ -42,9 +42,9 @@ export function resourceAttrs(record: Partial<ResourceRecord> = {}): Node['attrs
   return attrs;
 }
 
-/** `current` with what is given laid over it. */
+/** `current` with what is given laid over it. Hosts write an empty text, too, for what they haven't. */
 export function mergeAttrs(current: Node['attrs'], given: Node['attrs']): Node['attrs'] {
-  const set = Object.entries(given).filter(([, value]) => value !== undefined && value !== null);
+  const set = Object.entries(given).filter(([, value]) => (value ?? '') !== '');
   return { ...current, ...Object.fromEntries(set) };
 }
 
