@@ -27,11 +27,18 @@ const findSelected = ({ ranges }: Selection, matches: (node: Node) => boolean) =
 
 function selectsBullets(state: EditorState): boolean {
   const { doc, selection } = state;
-  const { $from } = selection.ranges[0];
+  const { $from, $to } = selection.ranges[0];
   if (atCaret(state))
     return $from.depth > 2 && $from.parentOffset === 0 && beginsBullet(doc.resolve($from.before()));
-  const lines = findInRange(selection.ranges[0], isParagraph);
-  return lines.length > 0 && lines.every(beginsBullet);
+  let [hasLines, areBullets] = [false, true];
+  doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
+    if (areBullets && isParagraph(node)) {
+      hasLines = true;
+      areBullets = beginsBullet(doc.resolve(pos));
+    }
+    return areBullets;
+  });
+  return hasLines && areBullets;
 }
 
 function takesTodo(state: EditorState): boolean {
