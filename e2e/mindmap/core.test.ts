@@ -1,4 +1,4 @@
-import type { Browser, Page } from 'playwright';
+import type { Browser, Page, ViewportSize } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { MindMapNode } from '../../src/mindmap/base/tree/treeRecord';
 import { builtPage, launch } from '../browser';
@@ -34,10 +34,10 @@ const tea = (): MindMapNode => ({
   ],
 });
 
-async function open(platform: string, tree = tea()): Promise<void> {
+async function open(platform: string, tree = tea(), viewport?: ViewportSize): Promise<void> {
   const isPhone = platform === 'android' || platform === 'ios';
   const context = await browser.newContext({
-    viewport: isPhone ? { width: 390, height: 780 } : { width: 1200, height: 800 },
+    viewport: viewport ?? (isPhone ? { width: 390, height: 780 } : { width: 1200, height: 800 }),
     hasTouch: isPhone,
     isMobile: isPhone,
   });
@@ -315,6 +315,17 @@ test('a phone that is turned has a canvas as wide as its screen, and the map in 
   await expect.poll(size).toBeGreaterThanOrEqual(780);
   const { y, height } = await boxOf('.node--1');
   expect(Math.abs(y + height / 2 - 390 / 2)).toBeLessThan(20);
+});
+
+test('a map that a phone opens before its web view is shown has its root in the middle', async () => {
+  const children = Array.from({ length: 12 }, (_, i) => ({ id: `n${i}`, name: `node ${i}` }));
+  await open('android', { id: '1', name: 'Tea', children }, { width: 1, height: 1 });
+  await page.setViewportSize({ width: 390, height: 780 });
+  const offCentre = async () => {
+    const { y, height } = await boxOf('.node--1');
+    return Math.abs(y + height / 2 - 780 / 2);
+  };
+  await expect.poll(offCentre).toBeLessThan(20);
 });
 
 test('on a phone a long text stays on the screen, and a tap that makes no click ends the writing', async () => {

@@ -113,12 +113,16 @@ export function globalListener(layout: TreeLayout): void {
     return;
   }
   let { clientWidth } = document.documentElement;
+  // A web view that isn't on screen yet may have no size.
+  let isUnseen = clientWidth <= 1;
   life.listen(window, 'resize', () => {
     // A keyboard leaves the width as it is: only a phone that is turned has another.
     if (clientWidth === document.documentElement.clientWidth) return;
     ({ clientWidth } = document.documentElement);
     life.requestFrame(() => {
-      fitWindow(layout);
+      if (isUnseen) repositionTheTree(layout, 'render');
+      else fitWindow(layout);
+      isUnseen = false;
       if (layout.editingNode) checkClickedNodeVisible(layout);
       template.followDrawing();
     });
