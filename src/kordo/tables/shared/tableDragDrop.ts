@@ -17,7 +17,7 @@ import { findAnyCell, findAnyTable, findCellOf, type TableInfo } from '../../bas
 import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { arrivesWhole, carryCell, fitCell } from '../cells/convertCell';
-import { emptyPart, pasteCellGrid } from './cellGrid';
+import { cellGrids } from './cellGrids.carried';
 import { domCellUnderMouse } from './domCells';
 import { type CellGrid, columnsOf, sliceToCellGrid } from './sliceToCellGrid';
 import { deleteColumns, deleteRows, insertColumn, insertRow, typeOfColumn } from './tableStructure';
@@ -143,7 +143,7 @@ function emptyWhatStays(tr: Transaction, { pos, node }: TableInfo, isColumn: boo
     const cell = node.nodeAt(offset)!;
     const typeInfo = isColumn ? typeOfColumn(node, rect.right) : cell.attrs.typeInfo;
     const at = pos + 1 + offset;
-    tr.replaceWith(at, at + cell.nodeSize, emptyPart(cell, { typeInfo }));
+    tr.replaceWith(at, at + cell.nodeSize, cellGrids().emptyPart(cell, { typeInfo }));
   }
 }
 
@@ -304,7 +304,7 @@ export const dropHandlerOf =
       ({ pos } = table);
       place = cellRectAt(table, batch.$.drop.pos);
     }
-    pasteCellGrid(batch, pos + 1, place, grid, adapt);
+    cellGrids().pasteCellGrid(batch, pos + 1, place, grid, adapt);
     batch.dispatch(syncColumnWidths(batch.state.tr, batch.state.doc.resolve(pos)));
     return batch.commit(true);
   };

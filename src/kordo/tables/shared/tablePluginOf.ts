@@ -8,7 +8,7 @@ import { rectInWindow, windowCoords } from '../../base/geometry/domGeometry';
 import { findAnyCell, findAnyTable, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { type ActiveTableState, activeTableTracker, type SpecsOf } from './activeTable';
-import { pasteIntoCells } from './cellGrid';
+import { cellGrids } from './cellGrids.carried';
 import { cellScrollScheduler, scrollCellIntoView } from './cellScrolling';
 import { coverTables, selectCellAtPointer } from './cellSelecting';
 import { cellUnderMouse } from './domCells';
@@ -123,7 +123,8 @@ export function tablePluginOf(own: OwnWays): Plugin<ActiveTableState> {
       handlePaste(view, _event, slice) {
         const drag = dragOf(view);
         const { selection } = view.state;
-        if (drag?.tableType !== kind.type) return !!findTable(selection.$from) && pasteIntoCells(view, slice);
+        if (drag?.tableType !== kind.type)
+          return !!findTable(selection.$from) && cellGrids().pasteIntoCells(view, slice);
         // Some web views end a drag with a paste at the caret.
         const { left, right, top, bottom } = windowCoords(view, selection.from);
         setDrag(view, null);
