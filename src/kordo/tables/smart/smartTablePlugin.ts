@@ -21,10 +21,12 @@ const key = new PluginKey('smarttable');
 const openMenu = (view: EditorView, x: number, y: number, trigger?: Element) =>
   desktopMenus.use(menus => menus.showSmartTableCellMenu(view, x, y, trigger));
 
-/** After the press, which would close the menu again. */
+/** After the press, which would close the menu again. On a slow device one may have gone on by then. */
 function openMenuSoon(view: EditorView, { clientX, clientY, target }: MouseEvent): void {
+  const { selection } = view.state;
   noteLives.current.setTimeout(() => {
-    if (view.state.selection instanceof CellSelection) openMenu(view, clientX, clientY, target as Element);
+    if (selection instanceof CellSelection && selection.eq(view.state.selection))
+      openMenu(view, clientX, clientY, target as Element);
   });
 }
 
