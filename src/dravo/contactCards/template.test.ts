@@ -264,10 +264,12 @@ test('what was written in the fields is taken back step by step, also once they 
 test('who writes over a whole value by mistake, right after writing it, gets it back', async () => {
   await start(field('field', 'contact-org', 'Org'));
   line().focus();
-  await userEvent.keyboard('{End} and Sons{Control>}a{/Control}x');
+  await userEvent.keyboard("{End} & O'Neill{Control>}a{/Control}x");
   expect(line().textContent).toBe('x');
-  template.execCommand('undo');
-  expect(line().textContent).toBe('Org and Sons');
+  for (const text of ["Org & O'Neill", 'Org']) {
+    template.execCommand('undo');
+    expect(line().textContent).toBe(text);
+  }
 });
 
 test.each([

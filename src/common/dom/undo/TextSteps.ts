@@ -8,8 +8,10 @@ interface Step<Place> {
 
 /** A pause in writing ends a step. */
 const pause = 1000;
-/** An emoji has two units, or a mark as its third. */
+/** An emoji may be put together from three. */
 const longestLetter = 3;
+/** Where the text is markup, a quote or an ampersand is one letter, too. */
+const countLetters = (text: string) => text.replace(/&#?\w+;|[\u{10000}-\u{10ffff}]/gu, '-').length;
 
 /** Where the part of the text ends in which it differs from the one before. */
 export function endOfChange(before: string, text: string): number {
@@ -50,7 +52,7 @@ export class TextSteps<Place> {
     const { inputType: type = '', timeStamp: time = 0 } = event ?? {};
     const isSoon = running?.type === type && time - running.time < pause;
     // What an app pastes comes as if it were typed, but at once.
-    const isPasted = type === 'insertText' && after.length > before.length + longestLetter;
+    const isPasted = type === 'insertText' && countLetters(after) > countLetters(before) + longestLetter;
     const goesOn = isSoon && last?.place === place && !isPasted && !replaces(type, before, after);
     const isBlank = last?.place === place && withoutBlanks(after) === withoutBlanks(before);
     this.running = event && !isPasted && (goesOn || !isBlank) ? { type, time } : undefined;

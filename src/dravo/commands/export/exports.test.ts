@@ -90,13 +90,17 @@ test.each([
   expect(all('p').flatMap(({ textContent }) => textContent || [])).toEqual(lines);
 });
 
-test('a note that is exported before its web view is shown has pictures as wide as somebody made them', async () => {
-  await open('<div><vq-media hash="ab12" type="image/png" width="200" /></div>');
-  await vi.waitFor(() => expect(editor.field.querySelector('img')!.naturalWidth).toBeGreaterThan(0));
+test.each([
+  ['200', 200],
+  ['100%', undefined],
+])('before its web view is shown a note is exported with pictures %s wide', async (width, pixels) => {
+  await open(`<div><vq-media hash="ab12" type="image/png" width="${width}" /></div>`);
+  const image = editor.field.querySelector('img')!;
+  await vi.waitFor(() => expect(image.naturalWidth).toBeGreaterThan(0));
   vi.stubGlobal('innerWidth', 1);
   const { document } = editor.queryCommandValue('exportWord') as Parts;
   vi.unstubAllGlobals();
-  expect(document).toContain(`<wp:extent cx="${200 * 9525}"`);
+  expect(document).toContain(`<wp:extent cx="${(pixels ?? image.naturalWidth) * 9525}"`);
 });
 
 test('on paper a table and its last column, a tall picture and each of two equal ones have their place', async () => {

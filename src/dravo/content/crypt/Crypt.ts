@@ -135,7 +135,8 @@ export class Crypt extends SingleCommand {
     // Other text than was encrypted would be gone for good: the answer may come twice, or for an earlier note.
     // A host that was asked needn't repeat the text.
     const told = asked && !cryptInfo.plainText ? asked.plainText : cryptInfo.plainText;
-    const isOther = typeof told === 'string' && lettersOf(told) !== lettersOf(selected);
+    const isDone = !told && !!this.getNodeFromCryptInfo({ id: cryptInfo.id });
+    const isOther = isDone || (typeof told === 'string' && lettersOf(told) !== lettersOf(selected));
     if (isOther || (asked && selected !== asked.plainText)) return false;
     this.asked = undefined;
     const { id, src, plainText } = cryptInfo;

@@ -89,6 +89,22 @@ test('what the host has encrypted takes the place of just that text, whatever is
   expect(savedContent(editor)).toContain('open');
 });
 
+test('an answer that doesn’t repeat the text and comes twice takes no other text', async () => {
+  editor = await startEditor('<vq-note><div>my secret word</div></vq-note>');
+  const encrypt = vi.fn();
+  editor.on('encrypt', encrypt);
+  editor.field.focus();
+  selectLetters(editor, 3, 9);
+  run();
+  const cryptInfo = { ...encrypt.mock.lastCall![0].cryptInfo, plainText: undefined };
+  const answer = () => run({ encrypt: { cryptInfo, cipherText: 'zz', cipher: 'AES' } });
+  expect(answer()).toBe(true);
+  const last = editor.field.querySelector('div')!.lastChild!;
+  document.getSelection()!.setBaseAndExtent(last, 1, last, last.textContent!.length);
+  expect(answer()).toBe(false);
+  expect(savedContent(editor)).toContain('word');
+});
+
 test('an answer for the note before changes no section that has the same id', async () => {
   const encrypt = vi.fn();
   const decrypt = vi.fn();

@@ -230,7 +230,9 @@ export class Resources extends SingleCommand {
   findElementsForDict({ reference, originalURL, hash }: ResourceAction): HTMLElement[] {
     const { field } = this.editor!;
     if (reference) return [findByRef(reference, field) ?? []].flat();
-    return originalURL ? findByURL(originalURL, field) : findByHash(hash ?? undefined, field);
+    if (originalURL) return findByURL(originalURL, field);
+    // Pictures of the client's own HTML may have none.
+    return hash ? findByHash(hash, field) : [];
   }
 
   override queryCommandValue(_?: string, option?: unknown): ResourceDict[] {

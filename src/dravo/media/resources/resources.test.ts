@@ -186,6 +186,13 @@ test('code holds no files', async () => {
   expect(editor.execCommand('resources', { action: 'insert', ...resources.aa11 })).toBe(false);
 });
 
+test('an empty hash names no file, not even one that has none', async () => {
+  await open(`<div>${stored[0]}</div>`);
+  slugs()[0].removeAttribute('data-hash');
+  expect(editor.execCommand('resources', { action: 'delete', hash: '' })).toBe(true);
+  expect(slugs()).toHaveLength(1);
+});
+
 test('a name from outside is never part of a selector', async () => {
   await open('<div>a</div>');
   const reference = '"],*[x="';
@@ -353,6 +360,16 @@ test.each([
   editor.cleanup();
   editor = await setup({ vqml: undefined, html });
   expect(saved()).toEqual(before);
+});
+
+test('a picture in the HTML of Windows is stored when the host leaves its hash empty', async () => {
+  const url = 'vq-resource://aa11';
+  const known = { aa11: { hash: '', mime: 'image/png', url } };
+  editor = await startEditor(undefined, {
+    env: { client: 'win' },
+    rte: { vqml: undefined, html: `<div>a<img src="${url}" /></div>`, resources: known },
+  });
+  expect(savedContent(editor)).toMatch(/<vq-media hash="aa11" type="image\/png"/);
 });
 
 test('on Android a column makes room for a tile of the loaded note', async () => {

@@ -164,12 +164,14 @@ export function createMediaFromDict({ mime, hash, style, width, height }: Resour
 function dictOfClientElement(element: HTMLElement, { resources }: EditorContext): ResourceDict | undefined {
   const said = variant().dictFromElement(element);
   const addresses = ['src', 'data'].map(name => element.getAttribute(name));
-  const known = Object.values(resources);
-  const record =
-    known.find(dict => dict?.hash && dict.hash === said?.hash) ??
-    known.find(dict => dict?.url && addresses.includes(dict.url));
-  if (!record) return said;
-  return { ...said, ...present(record), hash: record.hash || said?.hash, reference: said?.reference };
+  const known = Object.entries(resources);
+  const found =
+    known.find(([, dict]) => dict?.hash && dict.hash === said?.hash) ??
+    known.find(([, dict]) => dict?.url && addresses.includes(dict.url));
+  if (!found) return said;
+  const [key, record] = found;
+  // The host files its records under their hashes.
+  return { ...said, ...present(record), hash: record.hash || said?.hash || key, reference: said?.reference };
 }
 
 /** An element of the client's own HTML becomes the slug itself. */

@@ -59,3 +59,13 @@ test('all commas of a long line may be replaced at once', () => {
     expect(edits[0]).toEqual({ from, to, newFrom: from, newTo: to });
   }
 });
+
+test('a sentence that is dragged past a hundred others takes no letter of theirs, nor leaves one behind', () => {
+  const sentences = Array.from({ length: 100 }, (_, i) => `${i} others went there with ${i * 7} more. `);
+  const [first, ...others] = sentences;
+  const [before, after] = [sentences, [...others, first]].map(some => some.join(''));
+  for (const edits of [textEdits(before, after), typedEdits(before, after, after.length)]) {
+    const gone = edits.map(({ from, to }) => before.slice(from, to));
+    expect(gone).toEqual([first, '']);
+  }
+});

@@ -44,33 +44,35 @@ export interface Shared {
 const leastKept = 5;
 const leastWord = 3;
 
-/** How many pieces may still be compared. */
+const mostComparisons = 200_000;
+
+/** How many pieces may still be compared, one run after the other. */
 interface Patience {
   left: number;
 }
-const patience = (): Patience => ({ left: 200_000 });
 
 /** The longest run of pieces that both have, wherever it stands in them, unless it tells less than `least`. */
 export function commonRun(
   olds: readonly Piece[],
   nows: readonly Piece[],
   least = leastWord,
-  comparisons = patience(),
+  patience?: Patience,
 ): (Shared & { start: number; newStart: number; count: number }) | undefined {
   const places = new Map<string, number[]>();
   for (const [j, { text, worth }] of nows.entries())
     if (worth && !places.get(text)?.push(j)) places.set(text, [j]);
   let best: ReturnType<typeof commonRun>;
+  let comparisons = 0;
   /** What stands alike before here, by its end in the new text. */
   let runs = new Map<number, { count: number; size: number; worth: number }>();
   for (const [i, { text, size, worth }] of olds.entries()) {
-    if (comparisons.left < 0) break;
+    if (comparisons > mostComparisons) break;
     const longer: typeof runs = new Map();
     // A blank only goes on with what stands before it.
     const ends = worth
       ? (places.get(text) ?? [])
       : [...runs.keys()].map(j => j + 1).filter(j => nows[j]?.text === text);
-    comparisons.left -= ends.length;
+    comparisons += ends.length;
     for (const j of ends) {
       const before = runs.get(j - 1) ?? { count: 0, size: 0, worth: 0 };
       const run = { count: before.count + 1, size: before.size + size, worth: before.worth + worth };
@@ -81,6 +83,7 @@ export function commonRun(
     }
     runs = longer;
   }
+  if (patience) patience.left -= comparisons + olds.length + nows.length;
   // Nor does it begin one, but it belongs to what stands behind it.
   while (best?.start && best.newStart && olds[best.start - 1].text === nows[best.newStart - 1].text) {
     const [{ at, size }, { at: newAt }] = [olds[--best.start], nows[--best.newStart]];
@@ -170,24 +173,24 @@ function sharedWords(olds: readonly Piece[], nows: readonly Piece[]): Shared[] {
 }
 
 /**
- * What stays of a text: the longest run that both have, and so on beside it. Of a long text that has changed at a
- * thousand places, as when all commas are replaced, each of these would be looked for in the whole.
+ * What stays of a text: the longest run that both have, and so on beside it: a sentence that was dragged passes all
+ * others. Of a long text that has changed at a thousand places, as when all commas are replaced, each of these would be
+ * looked for in the whole.
  */
 function sharedIn(
   olds: readonly Piece[],
   nows: readonly Piece[],
   least: number,
-  comparisons = patience(),
+  patience: Patience = { left: 10 * mostComparisons },
 ): Shared[] {
-  comparisons.left -= olds.length;
-  const run = commonRun(olds, nows, least, comparisons);
-  if (comparisons.left < 0) return sharedInTurn(olds, nows, least);
+  if (patience.left < 0) return sharedInTurn(olds, nows, least);
+  const run = commonRun(olds, nows, least, patience);
   if (!run) return least === leastWord ? sharedWords(olds, nows) : [];
   const { start, newStart, count } = run;
   return [
-    ...sharedIn(olds.slice(0, start), nows.slice(0, newStart), least, comparisons),
+    ...sharedIn(olds.slice(0, start), nows.slice(0, newStart), least, patience),
     run,
-    ...sharedIn(olds.slice(start + count), nows.slice(newStart + count), least, comparisons),
+    ...sharedIn(olds.slice(start + count), nows.slice(newStart + count), least, patience),
   ];
 }
 

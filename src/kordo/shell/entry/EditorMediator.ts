@@ -41,6 +41,9 @@ const textCommands: TextCommands = new Map([
 
 const breaks = '\n\n\n';
 
+/** What they bring is laid over a card that stands there: null takes away what its page or meeting no longer has. */
+const nullCommands = ['bookmark', 'updateWemeetBlock'];
+
 /** A value that is null itself says something to some commands: cells are split by it. */
 const withoutNullFields = (value: unknown) => (value === null ? value : withoutNulls(value));
 
@@ -134,9 +137,11 @@ export class EditorMediator implements PageCommands, Omit<KordoOperations, 'init
     this.takeIn();
     const app = this.registry.get(this.routes.interceptExecCommands.get(name) ?? 'kordo');
     const answer = method === 'queryCommandState' && !app?.queryCommandState ? 'queryCommandValue' : method;
-    const fields = textCommands.get(normalizeCommandName(name));
-    const argument = fields ? toRecordOrText(value, fields) : toObject(value);
-    const result = app?.[answer]?.(name, withoutNullFields(argument), withoutNullFields(toObject(extra)));
+    const command = normalizeCommandName(name);
+    const fields = textCommands.get(command);
+    const given = fields ? toRecordOrText(value, fields) : toObject(value);
+    const argument = nullCommands.includes(command) ? given : withoutNullFields(given);
+    const result = app?.[answer]?.(name, argument, withoutNullFields(toObject(extra)));
     this.info(() => {
       const shown = filterLogObject(`qcv_${normalizeCommandName(name)}`, result);
       return `VQ.${method} '${name}' returning: ${shown}${breaks}`;

@@ -150,6 +150,26 @@ test('a field that the host writes as null is one that it leaves out', async () 
   });
 });
 
+test('what a meeting or a web page no longer has goes from its card', async () => {
+  setup(note('one'));
+  await loaded();
+  const { view } = vq().getEditor()!;
+  const find = (type: string) => view.state.doc.children.find(node => node.type.name === type)!;
+  vq().execCommand('updateWemeetBlock', { type: 'insert', guid: 'm', name: 'Old', endTime: '11:00' });
+  vq().execCommand('updateWemeetBlock', { type: 'update', guid: 'm', name: 'New', endTime: null });
+  expect(find('wemeet').attrs).toMatchObject({ name: 'New', endTime: null });
+
+  const url = 'https://example.com/';
+  vq().execCommand('bookmark', { type: 'insert', url, title: 'Old', description: 'gone', hash: '1' });
+  let anchor = 0;
+  view.state.doc.forEach((node, pos) => {
+    if (node === find('bookmark')) anchor = pos;
+  });
+  vq().execCommand('selection', { anchor, head: anchor, type: 'node' });
+  vq().execCommand('bookmark', { type: 'update', url, title: 'New', description: null, hash: '2' });
+  expect(find('bookmark').attrs).toMatchObject({ title: 'New', description: null });
+});
+
 test('what was typed stays when only the settings of the note change', async () => {
   setup(note('Hello'));
   await loaded();

@@ -3,9 +3,9 @@ import { property } from '../../../../common/word/properties';
 import type { ExportAttributes } from './ExportNode';
 import { room } from './wordFrame';
 
-/** The width that somebody gave it, where the page hasn't drawn it yet. */
+/** The width that somebody gave it, where the page hasn't drawn it yet. One in percent isn't known then. */
 function chosenSize(image: HTMLImageElement) {
-  const width = Number.parseFloat(image.getAttribute('width') ?? '') || 0;
+  const width = Number(image.getAttribute('width')) || 0;
   return { width, height: (width * image.naturalHeight) / image.naturalWidth || 0 };
 }
 
