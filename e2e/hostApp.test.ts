@@ -702,11 +702,8 @@ test('messages that were all closed come again for a new device', async () => {
   await choose(tab, 'Program', 'messages');
   const close = tab.getByRole('button', { name: 'Dismiss' });
   await close.click();
-  for (const _ of [2, 3]) {
-    await tab
-      .getByRole('button', { name: /^(Banner|Card|Full screen)$/, disabled: false })
-      .first()
-      .click();
+  for (const name of ['Card', 'Full screen']) {
+    await tab.getByRole('button', { name, exact: true }).click();
     await close.click();
   }
   await tab.getByRole('button', { name: 'Start over as a new device' }).click();
