@@ -258,18 +258,21 @@ test.each(['mindmap', 'outline'] as const)(
   },
 );
 
-test('in the outline, undo takes a link back before the words that are older, and leaves them whole', async () => {
-  const editor = await open('outline');
-  await write(editor, 'outline', '1');
-  await editor.exec('createlink', { type: 'link', url: 'https://a.test/' });
-  const steps: string[] = [];
-  for (const key of ['Control+z', 'Control+z', 'Control+y', 'Control+y']) {
-    await editor.press(key);
-    const [{ name, relatedUrl }] = (await editor.saved()).children!;
-    steps.push(`${name}${relatedUrl?.url ? ' linked' : ''}`);
-  }
-  expect(steps).toEqual(['a1', 'a', 'a1', 'a1 linked']);
-});
+test.each(['mindmap', 'outline'] as const)(
+  'undo takes a link back before the words that are older, and leaves them whole (%s)',
+  async view => {
+    const editor = await open(view);
+    await write(editor, view, '1');
+    await editor.exec('createlink', { type: 'link', url: 'https://a.test/' });
+    const steps: string[] = [];
+    for (const key of ['Control+z', 'Control+z', 'Control+y', 'Control+y']) {
+      await editor.press(key);
+      const [{ name, relatedUrl }] = (await editor.saved()).children!;
+      steps.push(`${name}${relatedUrl?.url ? ' linked' : ''}`);
+    }
+    expect(steps).toEqual(['a1', 'a', 'a1', 'a1 linked']);
+  },
+);
 
 test('on the map, undo takes the words since an icon first, then the icon, then older words, and one writes on', async () => {
   const editor = await open('mindmap');
@@ -284,6 +287,15 @@ test('on the map, undo takes the words since an icon first, then the icon, then 
     steps.push(`${name}${icons?.length ? ' icon' : ''}`);
   }
   expect(steps).toEqual(['a1 icon', 'a1', 'a', 'a1', 'a1 icon', 'a12 icon', 'a123 icon']);
+});
+
+test('on the map, who brings a deleted node back by key while writing writes on, and not over that node', async () => {
+  const editor = await open('mindmap');
+  await editor.exec('navigateto', 'b');
+  await editor.exec('deletenode');
+  await write(editor, 'mindmap', '1');
+  await editor.press('Control+z', 'Control+z', '"2"');
+  expect(await editor.shape()).toBe('Root(a2 b)');
 });
 
 test('neither a link from the host nor a drag to nowhere has the next letter replace the text', async () => {
@@ -778,6 +790,24 @@ test.each([
   const [a, b] = (await editor.saved()).children!;
   expect([a.name, b.name]).toEqual(['theirs', 'b']);
   expect(b.remark?.htmlContent).toContain('older你!');
+});
+
+test('on the map, the undo that follows the last letter takes the step before it, also after a change by somebody else', async () => {
+  const editor = await open('mindmap');
+  await write(editor, 'mindmap', '');
+  for (const button of ['#mindmap__zentova-toolbar-icon', '.mindmap__icons button'])
+    await editor.page.click(button);
+  await editor.press('"1"');
+  const newer = await editor.saved();
+  Object.assign(newer.children![1], { name: 'theirs', html: '<p>theirs</p>' });
+  await editor.exec('content', { content: vqmlOf(newer) });
+  const steps: string[] = [];
+  for (const key of ['Control+z', 'Control+z']) {
+    await editor.press(key);
+    const [{ name, icons }, b] = (await editor.saved()).children!;
+    steps.push(`${name}${icons?.length ? ' icon' : ''} ${b.name}`);
+  }
+  expect(steps).toEqual(['a icon theirs', 'a theirs']);
 });
 
 describe.each(['mindmap', 'outline'] as const)('where somebody else changes the line (%s)', view => {

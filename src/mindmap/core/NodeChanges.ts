@@ -1,5 +1,6 @@
 import { addressRuns } from '../../common/trust/addresses';
 import { env } from '../base/platform';
+import { isWordOpen } from '../base/richText/blocksAsShown';
 import { whenComposed } from '../base/richText/finishComposing';
 import type { RichTextValue } from '../base/richText/RichTextEditor';
 import { batchGenerateNodes } from '../base/tree/batchGenerateNodes';
@@ -74,6 +75,11 @@ export class NodeChanges {
   }
 
   private recordNode(type: HistoryActionType, id: string, change: () => void, writing?: object): void {
+    const { editingNode, template } = this.layout;
+    const { richTextEditor: editor } = store.getState();
+    // A link or picture comes while the text is open: what has been written is older. Half a word is no step.
+    if (!writing && editor && editingNode?.data.id === id && !isWordOpen(editor))
+      template.textBox.leaveSteps();
     if (locate(this.layout.data, id)) this.record(type, { data: { id }, writing }, change);
   }
 

@@ -427,7 +427,8 @@ export class TreeHandler {
       // What has been written is a step of its own, and so the first to be undone.
       this.handleNodeEditEnd();
       layout.template.textBox.followStep();
-      const undone = isTakenBack ? history.previous.size() - steps : 0;
+      // Behind another's change they were taken back by a step of their own, which has gone again.
+      const undone = isTakenBack ? Math.abs(history.previous.size() - steps) : 0;
       for (let i = 0; i <= undone; i += 1) {
         const entry = way === 'undo' ? history.back() : history.forward();
         if (entry) applyEntry(layout, entry, way);

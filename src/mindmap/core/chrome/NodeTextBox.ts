@@ -39,6 +39,8 @@ export class NodeTextBox {
   private untie?: Untie;
   /** Where somebody was writing when something else closed the text. */
   private interrupted?: { id: string; place?: WritingPlace; isRemark?: boolean };
+  /** Steps that one makes by keys in a text select what they bring back, and one turns to nothing by that. */
+  private isStepping = false;
 
   readonly host = element('div', { id: 'node__textarea' });
   /** A box that grows must stay in the window. */
@@ -101,16 +103,22 @@ export class NodeTextBox {
   private takeOverSteps(editor: RichTextEditor): void {
     const { handler } = this.layout;
     const { undo, redo } = editor;
-    const goOn = () => this.layout.editingNode || this.goOn();
+    const stepInMap = (step: () => void) => {
+      this.isStepping = true;
+      try {
+        step();
+      } finally {
+        this.isStepping = false;
+      }
+      if (!this.layout.editingNode) this.goOn();
+    };
     editor.undo = () => {
       if (editor.history.undos.length) return undo();
-      if (handler.canUndo()) handler.handleUndo();
-      goOn();
+      if (handler.canUndo()) stepInMap(() => handler.handleUndo());
     };
     editor.redo = () => {
       if (editor.history.redos.length) return redo();
-      if (handler.canRedo()) handler.handleRedo();
-      goOn();
+      if (handler.canRedo()) stepInMap(() => handler.handleRedo());
     };
   }
 
@@ -130,7 +138,7 @@ export class NodeTextBox {
 
   /** The person has left the text, unless what they turn to is its own node. */
   leave(next?: LayoutNode | null): void {
-    if (next?.data.id !== this.interrupted?.id) this.interrupted = undefined;
+    if (!this.isStepping && next?.data.id !== this.interrupted?.id) this.interrupted = undefined;
   }
 
   /**

@@ -38,6 +38,13 @@ test.each([
     '<p>y</p>',
     ['x'],
   ],
+  [
+    'nodes cut in the map, the last of them empty',
+    { plain: `${mark}[{"id":"1","name":"x"},{"id":"2","name":"y"},{"id":"3","name":""}]` },
+    '<p>y</p>',
+    ['x'],
+  ],
+  ['empty nodes alone', { plain: each + each }, '', []],
   ['a soft line break in a copied node', { html: '{"id":"1","name":"x\u2028y"}' }, '<p>x\u2028y</p>', []],
   ['resources', { type: 'resources', value: 'h' }, '', []],
 ])('reads a clipboard with %s', (_, clipboard, markup, names) => {

@@ -52,10 +52,11 @@ export function readPasted(given: Clipboard | string): Pasted {
   if (source.includes(COPIED_NODES_ATTRIBUTE) ? nodes.length : !nodes.every(isTextAlone))
     return { text: namesOf(nodes).join('\n'), markup: source || words, names: [], rows: nodes };
   const copied = source.includes(COPY_PLACEHOLDER) ? copiedMarkup(source) : '';
-  const nodeNames = words.includes(COPY_MUTI_NODE_TEXT)
-    ? words.split(COPY_MUTI_NODE_TEXT).filter(Boolean)
-    : nodes.map(({ name = '' }) => name);
-  if (nodeNames.length > 0) {
+  const hasNames = words.includes(COPY_MUTI_NODE_TEXT);
+  if (hasNames || nodes.length > 0) {
+    const given = hasNames ? words.split(COPY_MUTI_NODE_TEXT) : nodes.map(({ name = '' }) => name);
+    // An empty node has nothing to paste, and keeps none of the others away.
+    const nodeNames = given.filter(Boolean);
     const last = nodeNames.at(-1);
     return {
       text: nodeNames.join('\n'),

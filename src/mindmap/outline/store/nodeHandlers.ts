@@ -145,10 +145,12 @@ export const nodeHandlers: Handlers<Node> = {
   [Node.EDIT_IMAGE]: (state, { nodeId, image }) => withFields(state, nodeId, { relatedImage: image }),
   [Node.DELETE_IMAGE]: (state, { nodeId }) => withoutField(state, nodeId, 'relatedImage'),
   [Node.RESIZE_IMAGE]: (state, { nodeId, width, height }) =>
-    withNode(state, nodeId, node => ({
-      ...node,
-      relatedImage: { ...node.relatedImage, resizeWidth: width, resizeHeight: height },
-    })),
+    withNode(state, nodeId, node => {
+      const { relatedImage } = node;
+      // Somebody else may have deleted it while it was pulled.
+      if (!relatedImage) return node;
+      return { ...node, relatedImage: { ...relatedImage, resizeWidth: width, resizeHeight: height } };
+    }),
 
   [Node.APPEND_CHILD_NODE]: (state, { appendedNodeId, data }) =>
     insert(state, appendedNodeId, 0, [newNode(state, data)]),

@@ -91,6 +91,7 @@ test.each([
   actions.appendChildNode('nobody'),
   actions.deleteNode('a', 'b'),
   actions.editLink({ nodeId: 'nobody', link: { url: 'x' } }),
+  actions.resizeImage({ nodeId: 'a', width: 100, height: 100 }),
   actions.increaseIndent({ baseNodeId: 'a', siblingNodeId: 'a1', parentNodeId: '1' }),
   actions.undo(),
   actions.redo(),
