@@ -94,6 +94,7 @@ export class SharedNote {
     this.attempt(() => binding.start(this.loaded));
     // From now on they are changes of the document, and not to be found in the host's copy again.
     if (!this.connector.isSaved) this.unsent.keepChanges();
+    else if (this.binding) this.unsent.forgetBase();
     this.draw();
     this.loaded = [];
     if (!this.binding) return;
@@ -202,6 +203,10 @@ export class SharedNote {
 
   /** The host saves. */
   settle(): void {
+    if (this.loaded.length) {
+      this.unsent.noteCopy();
+      this.keep();
+    }
     const { context, caretFormat } = this.editor;
     const { nativeDrag, dragStartedInNote } = context.dragState;
     if (this.runningCommands || context.isComposing || (nativeDrag && dragStartedInNote)) return;

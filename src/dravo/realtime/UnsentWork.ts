@@ -6,11 +6,12 @@ import { zeroWidthSpace } from '../base/dom/emptiness';
 import type { Editor } from '../base/editor/Editor';
 import { format } from '../base/editor/format';
 
+/** Without what a load may change: it makes paragraphs of line breaks, and one list of two. */
 const textOf = (nodes: Iterable<Node>) =>
   Array.from(nodes, node => node.textContent)
-    .join('\n')
+    .join('')
     .replaceAll(zeroWidthSpace, '')
-    .replaceAll('\u00a0', ' ');
+    .replace(/\s+/g, '');
 
 /**
  * Keeps what the service hasn't stored in the browser: a note may be closed offline and opened again, from a
@@ -23,6 +24,8 @@ export class UnsentWork {
   /** What earlier pages have left behind. */
   private readonly inherited = new Map<string, string | null>();
   private storedState?: Uint8Array;
+  /** The text of the host's copy: of an app that is ended amid a word nothing newer is left. */
+  private savedText = '';
 
   constructor(
     private readonly editor: Editor,
@@ -35,9 +38,10 @@ export class UnsentWork {
 
   /** `loaded` without what was written into it before the note has ever met the service. */
   baseOf(loaded: readonly ChildNode[]): readonly ChildNode[] {
-    const { base, text } = Object(localStore.getJson(this.baseKey)) as Record<string, unknown>;
+    const { base, texts } = Object(localStore.getJson(this.baseKey)) as Record<string, unknown>;
+    this.savedText = textOf(loaded);
     // Another copy of the note has others' changes in it, which would be taken for this person's.
-    if (typeof base !== 'string' || text !== textOf(loaded)) return loaded;
+    if (typeof base !== 'string' || !Array.isArray(texts) || !texts.includes(this.savedText)) return loaded;
     const speak = this.editor.silence();
     try {
       return [...this.editor.plugins.importContents(base, format.VQML).childNodes];
@@ -46,13 +50,24 @@ export class UnsentWork {
     }
   }
 
+  /** The host reads the note. */
+  noteCopy(): void {
+    this.savedText = textOf(this.editor.field.childNodes);
+  }
+
   /** The note is still to be joined; `loaded` is what it was before this person's changes. */
   keepBase(loaded: readonly ChildNode[]): void {
     const { editor } = this;
     const copy = inertDocument.importNode(editor.field, false);
     copy.append(...loaded.map(node => inertDocument.importNode(node, true)));
     const base = editor.plugins.exportContents(copy, format.VQML);
-    localStore.setItem(this.baseKey, JSON.stringify({ base, text: textOf(editor.field.childNodes) }));
+    const texts = [this.savedText, textOf(editor.field.childNodes)];
+    localStore.setItem(this.baseKey, JSON.stringify({ base, texts }));
+  }
+
+  /** What was written into it is in the shared document. */
+  forgetBase(): void {
+    localStore.removeItem(this.baseKey);
   }
 
   private get copy(): unknown {
@@ -64,7 +79,7 @@ export class UnsentWork {
     const { doc, copy } = this;
     const update = toBase64(encodeStateAsUpdate(doc, this.storedState));
     // On a full device its room may be what the changes need.
-    localStore.removeItem(this.baseKey);
+    this.forgetBase();
     localStore.setItem(this.name + doc.clientID, JSON.stringify({ copy, update }));
   }
 

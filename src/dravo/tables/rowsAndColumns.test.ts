@@ -264,3 +264,16 @@ test('what is done with selected cells is done to them, and to no other', async 
     { numRuns: 100 },
   );
 });
+
+test('a row that is moved takes its colour along', async () => {
+  editor = await startEditor(
+    '<vq-note><table><tr style="background-color: red;"><td>a</td></tr><tr><td>b</td></tr></table></vq-note>',
+  );
+  const table = editor.field.querySelector<HTMLElement>('vq-table')!;
+  moveLines(table, table, Axis.HORIZONTAL, [0], 2, editor.multirange);
+  const rows = Array.from(tableFor(table)!.rows, row => [row.textContent, row.style.backgroundColor]);
+  expect(rows).toEqual([
+    ['b', ''],
+    ['a', 'red'],
+  ]);
+});

@@ -1,7 +1,7 @@
 import { Mode } from '../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../base/plugins/SingleCommand';
-import { nodesIn } from '../base/range/nodesIn';
-import { allTodos, isChecked, isTodo, setChecked } from './todo';
+import { selectedTodos } from './selectedTodos';
+import { allTodos, isChecked, setChecked } from './todo';
 
 /** Checks the check boxes of the selection, or all of the note: "on", "off", or each the other way. */
 export class ControlTodos extends SingleCommand {
@@ -15,7 +15,7 @@ export class ControlTodos extends SingleCommand {
     const { field } = this.editor!;
     const range = this.editor!.getRange();
     const isSelected = range && !range.collapsed && range.intersectsNode(field);
-    for (const checkbox of isSelected ? nodesIn(range).filter(isTodo) : allTodos(field))
+    for (const checkbox of isSelected ? selectedTodos(range) : allTodos(field))
       setChecked(checkbox, value === 'on' || (value !== 'off' && !isChecked(checkbox)));
   }
 }

@@ -2,7 +2,6 @@ import { liftOutOf } from '../base/dom/liftOutOf';
 import { linkFor } from '../base/dom/links';
 import { isBr, isInlineNode, isTextNode, isWhitespaceNode, matches } from '../base/dom/nodeKinds';
 import { closest } from '../base/dom/walkNodes';
-import { paragraphFor } from '../base/paragraphs/paragraph';
 import { Mode } from '../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../base/plugins/SingleCommand';
 import { nodesIn } from '../base/range/nodesIn';
@@ -10,8 +9,8 @@ import { normalize, truncateTrailingOpenTag } from '../base/range/normalize';
 import { fromInfo, placeCaretAfter } from '../base/range/rangePoints';
 import { keepingSelection } from '../base/range/saveCursor';
 import { itemAllowedInRange } from '../base/structure/structureRules';
-import { getLeadingTodo } from './getLeadingTodo';
 import { removeTodo } from './removeTodo';
+import { selectedTodos } from './selectedTodos';
 import { createTodo, isTodo, toggle } from './todo';
 
 const hasContent = (line: HTMLElement) =>
@@ -76,9 +75,7 @@ export class InsertTodo extends SingleCommand {
   }
 
   private changeLines(range: Range): void {
-    const line = paragraphFor(range.startContainer);
-    // Who selects the words of a line means the box before them, too.
-    const present = new Set([line && getLeadingTodo(line), ...nodesIn(range)].filter(isTodo));
+    const present = selectedTodos(range);
     const areCells = this.editor!.multirange.isVisiting();
     if (present.size) {
       const removeAll = () => present.forEach(removeTodo);

@@ -221,6 +221,16 @@ test('what one writes right after checking a box is taken back alone', async () 
   expect(saved()).toBe(line('one'));
 });
 
+test('the host checks the boxes of the lines whose words are selected', async () => {
+  await start(line('a') + line('b') + line('c'));
+  placeCaret(editor, 'a', 'before');
+  const { startContainer } = editor.getRange()!;
+  placeCaret(editor, 'b');
+  document.getSelection()!.setBaseAndExtent(startContainer, 0, editor.getRange()!.startContainer, 1);
+  editor.execCommand('controltodos', 'on');
+  expect(savedContent(editor)).toBe(line('a', true) + line('b', true) + line('c'));
+});
+
 test('the host checks all boxes before there is a caret', async () => {
   await start(line('a') + line('b'));
   document.getSelection()!.removeAllRanges();

@@ -100,7 +100,10 @@ export function allInSelection(selected: Range | null | undefined): HTMLElement[
     return paragraph ? [paragraph] : [];
   }
   if (isParagraph(container)) return [container];
-  return nodesIn(range).filter(isParagraph);
+  // The handles of a table stand beside its cells, and are no lines.
+  return nodesIn(range)
+    .filter(isParagraph)
+    .filter(paragraph => !closest(paragraph, 'vq-adornments'));
 }
 
 const textHolders = 'td, th, blockquote:not(.vq-crypt)';

@@ -1,3 +1,4 @@
+import { flattenElement } from '../dom/changeNodes';
 import { contentSelector, isFollowedByContent, zeroWidthSpace } from '../dom/emptiness';
 import { inlineStyles } from '../dom/layoutStyle';
 import { mendBlanks } from '../dom/mendBlanks';
@@ -81,6 +82,16 @@ export function removeBlock(node: Element): void {
   joinToListBefore(after);
 }
 
+/** Takes the looks from a line that goes into code, or out of it: what is left are its text, its breaks and its comments. */
+export function plainContent(line: Element): ChildNode[] {
+  for (const element of line.querySelectorAll('*'))
+    if (!element.matches('br, vq-comment')) flattenElement(element);
+  line.normalize();
+  // The last break only keeps the line open.
+  if (isBr(line.lastChild)) line.lastChild.remove();
+  return [...line.childNodes];
+}
+
 /** False: the lines stay apart. */
 function join(first: HTMLElement, last: HTMLElement): boolean {
   const isCode = closest(first, '.vq-code') !== null;
@@ -98,7 +109,7 @@ function join(first: HTMLElement, last: HTMLElement): boolean {
     const value = last.style.getPropertyValue(name);
     if (value && value !== first.style.getPropertyValue(name)) looks.style.setProperty(name, value);
   }
-  if (isCode && !closest(last, '.vq-code') && !last.querySelector('br')) looks.append(last.textContent ?? '');
+  if (isCode && !closest(last, '.vq-code') && !last.querySelector('br')) looks.append(...plainContent(last));
   else looks.append(...last.childNodes);
   first.append(...(looks.style.length ? [looks] : looks.childNodes));
   return true;

@@ -31,6 +31,22 @@ test('code takes in the line below it, and lets its first line go', async () => 
   expect(written()).toEqual(['a', 'one', 'wo!three']);
 });
 
+const commented = '<span style="-vq-comment: t1;">two</span>';
+
+test.each([
+  ['into', `${code('one')}<div>${commented}</div>`],
+  ['out of', `<div>a</div>${code(commented, 'three')}`],
+])('a line that goes %s code keeps its comment, and its words apart', async (_, content) => {
+  await open(content, 'tw', 'after');
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
+  placeCaret(editor, 'tw', 'before');
+  await userEvent.keyboard('{Backspace}');
+  expect(editor.field.querySelector('vq-comment')).toHaveProperty(
+    'innerText',
+    expect.stringMatching(/^tw\so$/),
+  );
+});
+
 test.each([
   ['a', ['a!one', 'two', 'b']],
   ['two', ['a', 'onetwo!b']],

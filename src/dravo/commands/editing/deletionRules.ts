@@ -21,7 +21,7 @@ import {
 import { covers } from '../../base/range/covers';
 import { fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
 import { blockBeside, isBesideRule } from '../../base/structure/besideRules';
-import { deleteAcrossLines, isLine, removeBlock } from '../../base/structure/deleteAcrossLines';
+import { deleteAcrossLines, isLine, plainContent, removeBlock } from '../../base/structure/deleteAcrossLines';
 import { deleteAtSectionEdge } from '../../base/structure/sectionEdges';
 import { CELL_HTML } from '../../base/structure/tableDefs';
 
@@ -94,11 +94,11 @@ function joinCode({ editor, range, node, offset, forward }: Deletion): boolean {
   editor.selection.selectEnd(line);
   // A picture can't stand in code: the caret goes there alone.
   if (paragraph.querySelector(contentSelector)) return true;
-  const text = document.createTextNode(paragraph.textContent ?? '');
-  if (text.length) {
+  const content = plainContent(paragraph);
+  if (content.length) {
     if (isBr(line.lastChild)) line.lastChild.remove();
-    line.append(text);
-    selectRange(fromInfo({ container: text, offset: 0 }));
+    line.append(...content);
+    editor.selection.selectStart(content[0]);
   }
   removeBlock(paragraph);
   return true;
@@ -115,7 +115,7 @@ function leaveCode({ editor, range, node, offset, forward }: Deletion): boolean 
   )
     return false;
   const paragraph = createParagraph();
-  if (line.textContent) paragraph.textContent = line.textContent;
+  if (line.textContent) paragraph.replaceChildren(...plainContent(line));
   line.remove();
   block.before(paragraph);
   editor.selection.selectStart(paragraph);

@@ -146,3 +146,17 @@ test.each([
     expect(editor.field.querySelector(holder)?.textContent).toMatch(/^aXb/);
   },
 );
+
+test.each(['insertunorderedlist', 'indent'])(
+  '%s on a whole note moves the lines in a table, and not its handles',
+  async name => {
+    await start(`<div>1</div>${cells}<div>2</div>`, 'ab');
+    const handles = () => editor.field.querySelectorAll<HTMLElement>('.handles > .handle');
+    // They come with the caret.
+    await expect.poll(() => handles().length).toBe(3);
+    document.getSelection()!.selectAllChildren(editor.field);
+    editor.execCommand(name, undefined, undefined, true);
+    expect(editor.field.querySelector('td li, td [style*="margin-left"]')).not.toBeNull();
+    expect(Array.from(handles(), ({ style }) => style.marginLeft)).toEqual(['', '', '']);
+  },
+);

@@ -175,3 +175,34 @@ test('whatever the connection and the service do, each letter stands once, and n
     { numRuns: 8, endOnFailure: true, examples: [[writtenMeanwhile]] },
   );
 });
+
+test.each([
+  ['the host has all of it', ''],
+  ['the app is ended before the host has the last letter', '乙'],
+])('what is written before the first contact joins the note when it is opened again: %s', async (_, last) => {
+  notes++;
+  service = new NoteService();
+  vi.stubGlobal('WebSocket', service.Socket);
+  const agree = async () => {
+    for (let round = 0; round < 3; round++) {
+      await talk();
+      service.store();
+      await turns();
+    }
+  };
+  await open(start);
+  await agree();
+  // Nothing is delivered to this page.
+  await open(savedContent(editor));
+  const text = editor.field.querySelector('div')!.firstChild as Text;
+  // A load makes two lines of it.
+  text.splitText(1).before(document.createElement('br'));
+  getSelection()!.collapse(text, 1);
+  editor.execCommand('inserttext', '甲');
+  const copy = savedContent(editor);
+  if (last) editor.execCommand('inserttext', last);
+  await open(copy);
+  await agree();
+  expect(lettersOf(editor.field.textContent!).join('')).toBe('一甲二三四五六');
+  expect(lettersOf(textOf(service.note)).join('')).toBe('一甲二三四五六');
+});

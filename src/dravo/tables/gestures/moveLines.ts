@@ -84,11 +84,12 @@ function moveRows(
   indexes: number[],
   at: number,
 ) {
-  for (const index of [...indexes].reverse()) from.rows[index].remove();
+  // With their own colours.
+  const rows = indexes.map(index => from.rows[index]);
+  for (const row of rows) row.remove();
   const next = to.rows[at] ?? null;
-  for (const line of lines) {
-    const row = document.createElement('tr');
-    row.append(...line.filter(cell => cell !== null));
+  for (const [number, row] of rows.entries()) {
+    row.append(...lines[number].filter(cell => cell !== null));
     (next?.parentNode ?? to.tBodies[0]).insertBefore(row, next);
   }
 }
