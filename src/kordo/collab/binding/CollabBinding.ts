@@ -65,7 +65,7 @@ import {
 import { type MergeMender, mendingOrigin } from '../moves/MergeMender';
 import type { Lock, MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
-import { recordPastedLocks, recordWrite } from '../moves/recordWrite';
+import { type JoinedRest, recordPastedLocks, recordWrite } from '../moves/recordWrite';
 import type { WhereIs } from '../moves/rehome';
 import type { TypedWords } from '../moves/TypedWords';
 import { isReplaced } from '../moves/takeBack';
@@ -182,6 +182,13 @@ function selectedInLine(selection: Selection, $caret: ResolvedPos): Stretch | un
   if ($from.pos >= start || $to.pos <= start) return;
   const { parent, parentOffset } = $from.doc.resolve(start);
   return parent.isTextblock && !parentOffset ? { from: 0, to: parent.content.size } : undefined;
+}
+
+/** Who deletes, or writes, from one line into another has the rest of that at the caret: answers where it stood. */
+function restAtCaret({ $from, $to }: Selection, $caret: ResolvedPos): ResolvedPos | undefined {
+  const restOf = ({ parent, parentOffset }: ResolvedPos) => parent.content.cut(parentOffset);
+  const isRest = !$from.sameParent($to) && $to.parent.isTextblock && restOf($to).eq(restOf($caret));
+  return isRest && $to.parentOffset < $to.parent.content.size ? $to : undefined;
 }
 
 /** Keeps the editor's document and the shared fragment equal, in both directions. */
@@ -1007,6 +1014,7 @@ export class CollabBinding {
       // What stays selected was formatted or commented, and nothing typed over it.
       const selected = $caret && before && selection.empty ? selectedInLine(before, $caret) : undefined;
       const parted = $caret && before && partedLine(before, $caret);
+      const $rest = $caret && before && restAtCaret(before, $caret);
       try {
         if (this.isReplacing) this.adoptUnchanged(doc);
         this.doc.transact(
@@ -1016,6 +1024,7 @@ export class CollabBinding {
               $caret,
               selected,
               parted,
+              $rest,
               isReplaced: this.isReplacing,
               isAnswer,
             });
@@ -1024,6 +1033,8 @@ export class CollabBinding {
               transaction,
               isAnswer ? this.linesBetween(0, this.view.state.doc.content.size) : this.typedOver(before),
               isLock,
+              this.isReplacing,
+              $caret && $rest && this.joinedRest($rest, $caret),
             );
             pasted = this.cutWords.note(
               transaction,
@@ -1078,11 +1089,18 @@ export class CollabBinding {
     return lines;
   }
 
+  private joinedRest($rest: ResolvedPos, $caret: ResolvedPos): JoinedRest | undefined {
+    const [from, to] = [$rest, $caret].map(({ parent }) => this.mapping.elementOf(parent));
+    const size = $rest.parent.content.size - $rest.parentOffset;
+    return from instanceof XmlElement && to instanceof XmlElement ? { from, to, size } : undefined;
+  }
+
   private recordMoves(
     transaction: SharedTransaction,
     typed: ReadonlyMap<XmlElement, Stretch>,
-    isLock = false,
-    isReplaced: boolean | 'joined' = this.isReplacing,
+    isLock: boolean,
+    isReplaced: boolean | 'joined',
+    rest?: JoinedRest,
   ): void {
     const { mapping, lines } = this;
     const mover = this.moverFor(transaction);
@@ -1093,6 +1111,7 @@ export class CollabBinding {
       typed,
       isLock,
       isReplaced,
+      rest,
     );
     if (!isLock) recordPastedLocks(mover);
     // Another may be bringing back what this user has cut, pasted and locked.

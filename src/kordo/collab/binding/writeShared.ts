@@ -171,6 +171,9 @@ export function partedLine({ $from, $to }: Selection, $caret: ResolvedPos): Part
   return isParted ? { line: $start.parent, at: $from.parentOffset } : undefined;
 }
 
+const blocksAround = ($pos: ResolvedPos): Node[] =>
+  Array.from({ length: $pos.depth }, (_, i) => $pos.node(i + 1));
+
 /** How the editor's document has changed. */
 interface Change {
   /** Gathers the blocks that are written anew. */
@@ -178,6 +181,8 @@ interface Change {
   $caret?: ResolvedPos;
   selected?: Stretch;
   parted?: PartedLine;
+  /** Where in another line that stood which is behind the caret now. */
+  $rest?: ResolvedPos;
   /** The note was replaced as a whole. */
   isReplaced?: boolean;
   /** An answer of the assistant has come. */
@@ -406,7 +411,14 @@ class Writer {
   private isTypedOver(node: Node): boolean {
     const { $caret, selected } = this.change;
     if (!$caret || !selected?.from || selected.to < Number.POSITIVE_INFINITY) return false;
-    return Array.from({ length: $caret.depth }, (_, i) => $caret.node(i + 1)).includes(node);
+    return blocksAround($caret).includes(node);
+  }
+
+  /** Who deletes from the start of one line into another keeps the other, though both may end alike. */
+  private hasLostStart(known: Node, node: Node): boolean {
+    const { $caret, selected, $rest } = this.change;
+    if (!$caret || !$rest || selected?.from) return false;
+    return blocksAround($rest).includes(known) && blocksAround($caret).includes(node);
   }
 
   private wordsOf(node: Node): Piece[] {
@@ -428,6 +440,7 @@ class Writer {
     if (inPlace === 1) return 1;
     if (sameTypeAndNode(child, node)) return 2 * node.nodeSize;
     if (!known) return 1;
+    if (this.hasLostStart(known, node)) return 2 * known.nodeSize;
     const [was, is] = [known.textContent, node.textContent];
     const [start, end] = commonEnds(was, is);
     const kept = node.content.content.filter(inner => mapping.elementOf(inner)?.parent === child);

@@ -799,6 +799,23 @@ test('a letter that one takes back while another joins its line to an earlier, s
   expect([read(a), read(b)]).toEqual(Array(2).fill('p(fouine)'));
 });
 
+test.each([
+  ['the end', 17, 'Mon: milk, bread milk and tea, bread'],
+  ['the middle', 5, 'Mon: milk and tea, bread'],
+  ['the start', 1, ' milk and tea, bread'],
+])(
+  'who deletes from %s of a line into another keeps the rest of that one, though all end alike',
+  async (_where, from, expected) => {
+    const [a, b] = await pair(...['Mon', 'Tue', 'Wed'].map(day => p(`${day}: milk, bread`)));
+    change(b, 'Wed: milk', typing(' and tea'));
+    change(b, 'Tue: milk, bread', tr => tr.delete(tr.selection.from - 7, tr.selection.from));
+    a.view.dispatch(a.view.state.tr.setSelection(TextSelection.create(a.view.state.doc, from, 41)));
+    change(a, null, tr => tr.deleteSelection());
+    synchronize(a, b);
+    expect([read(a), read(b)]).toEqual(Array(2).fill(`p(${expected})`));
+  },
+);
+
 test('what the schema lacks inside a line stays in its place, and moves with the line', async () => {
   const [a] = await pair(p('one'));
   const fragment = noteFragment(a.doc);

@@ -30,6 +30,13 @@ import {
 import type { Mover } from './Mover';
 import { placeAmong } from './rehome';
 
+/** What stood at the end of one line and stands at that of another now, as who deletes from one into the other wants it. */
+export interface JoinedRest {
+  from: XmlElement;
+  to: XmlElement;
+  size: number;
+}
+
 /** Letters in a row that a change has deleted, or added. Runs of the same `text` read the same. */
 interface Run {
   letters: Letter[];
@@ -340,6 +347,7 @@ export function recordWrite(
   typed: ReadonlyMap<XmlElement, Stretch> = new Map(),
   isLock: boolean | 'perhaps' = false,
   isReplaced: boolean | 'joined' = false,
+  rest?: JoinedRest,
 ): XmlElement[] {
   const { transaction, lines, ledger } = mover;
   const { doc } = transaction;
@@ -347,6 +355,26 @@ export function recordWrite(
   const [isDeleted, isNew] = [deletedIn(transaction), addedIn(transaction)];
   const wasThere: Counts = item => !isNew(item) && (isLive(item) || isDeleted(item));
   mover.counts = item => isLive(item) || isDeleted(item);
+  const moved = new Set<LetterId>();
+  const placed = new Set<LetterId>();
+  const formatsOf = new Map<Formats, Formats | undefined>();
+  const carried = new Map<LetterId, Formats>();
+  const pair = ({ id, formats }: Letter, copy: Letter) => {
+    mover.copied(id, copy.id);
+    moved.add(id);
+    placed.add(copy.id);
+    if (!formatsOf.has(formats)) formatsOf.set(formats, hiddenFormats(formats));
+    const hidden = formatsOf.get(formats);
+    if (hidden) carried.set(copy.id, hidden);
+  };
+  const isShown = ({ element }: Letter) => !element || !isHidden(element);
+  if (rest && isGone(rest.from)) {
+    // Other lines may end alike.
+    const sources = lines.letters(rest.from, wasThere).filter(isShown).slice(-rest.size);
+    const copies = lines.letters(rest.to, isLive).filter(isShown).slice(-rest.size);
+    if (copies.length === sources.length && copies.every(({ id }) => isNew(itemOf(doc, id)!)))
+      for (const [i, source] of sources.entries()) pair(source, copies[i]);
+  }
   const deleted: Run[] = [];
   const added: Run[] = [];
   const sources: Letter[][] = [];
@@ -355,13 +383,14 @@ export function recordWrite(
   for (const line of touchedLines(mover, item => isNew(item) || isDeleted(item))) {
     const before = lines.letters(line, wasThere);
     const now = lines.letters(line, isLive);
-    const shown = before.filter(({ element }) => !element || !isHidden(element));
+    const shown = before.filter(isShown);
     if (shown.length < before.length) sources.push(before);
     if (now.every(({ id }) => isNew(itemOf(doc, id)!))) renewed.add(line);
-    for (const run of runsIn(line, shown, id => !isAlive(doc, id), wasThere)) deleted.push(run);
+    for (const run of runsIn(line, shown, id => !isAlive(doc, id) && !moved.has(id), wasThere))
+      deleted.push(run);
     const { from, to } = typed.get(line) ?? { from: 0, to: 0 };
     for (const part of [now.slice(0, from), now.slice(from, to), now.slice(to)])
-      for (const run of runsIn(line, part, id => isNew(itemOf(doc, id)!), isLive))
+      for (const run of runsIn(line, part, id => isNew(itemOf(doc, id)!) && !placed.has(id), isLive))
         added.push({ ...run, isTyped: part[0] === now[from] && to > from && isText(run) });
     // An empty line has a successor too: somebody may be writing in it.
     const empty = { letters: [asLetter(line)], text: '\0', line };
@@ -369,18 +398,7 @@ export function recordWrite(
     if (!now.length && !isGone(line) && isNew(line._item!)) added.push(empty);
   }
 
-  const moved = new Set<LetterId>();
-  const placed = new Set<LetterId>();
-  const formatsOf = new Map<Formats, Formats | undefined>();
-  const carried = new Map<LetterId, Formats>();
-  matchRuns(deleted, added, renewed, isReplaced, ({ id, formats }, copy) => {
-    mover.copied(id, copy.id);
-    moved.add(id);
-    placed.add(copy.id);
-    if (!formatsOf.has(formats)) formatsOf.set(formats, hiddenFormats(formats));
-    const hidden = formatsOf.get(formats);
-    if (hidden) carried.set(copy.id, hidden);
-  });
+  matchRuns(deleted, added, renewed, isReplaced, pair);
   // Who deletes one of two copies wants the other to stay.
   for (const { letters } of deleted)
     for (const { id } of letters)
