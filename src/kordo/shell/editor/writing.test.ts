@@ -544,17 +544,34 @@ test.each<[string, (step: number) => unknown]>([
   page.VQ.execCommand('darkmode', false);
 });
 
+/** As the web view reports a key that an input method has taken. */
+const pressTaken = (key: string) =>
+  cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, windowsVirtualKeyCode: 229 });
+
 test.each(['Enter', ' ', 'Backspace', 'Tab', 'ArrowLeft', 'ArrowUp', 'Escape'])(
   'the key %j belongs to the input method while it composes',
   async key => {
     await write(p('**a**|'), ul(li('b')));
-    // As the web view reports a key that an input method has taken.
-    const press = () =>
-      cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, windowsVirtualKeyCode: 229 });
-    expect(await compose(pinyin, '你好', press)).toBe(1);
+    expect(await compose(pinyin, '你好', () => pressTaken(key))).toBe(1);
     expect(shown()).toBe('p(**a**你好|) ul(li(p(b)))');
   },
 );
+
+test.each(['ArrowUp', 'ArrowDown'])('%s chooses a word in a table that is all of the note', async key => {
+  await write(table('|', 'b'));
+  expect(await compose(pinyin, '你好', () => pressTaken(key))).toBe(1);
+  expect(shown()).toBe('table(tr(td(p(你好|)) td(p(b))))');
+});
+
+test('an arrow at the start of a composed word that begins the note stays in the note', async () => {
+  await write(p('|'));
+  await cdp().send('Input.imeSetComposition', { text: 'ni', selectionStart: 0, selectionEnd: 0 });
+  await nextFrame();
+  await pressTaken('ArrowLeft');
+  expect(view.hasFocus()).toBe(true);
+  await cdp().send('Input.insertText', { text: '你' });
+  await expect.poll(() => shown()).toBe('p(你|)');
+});
 
 test('a new line ends a composition', async () => {
   await write(p('a|b'));

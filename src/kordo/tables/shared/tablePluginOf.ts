@@ -2,6 +2,7 @@ import type { ResolvedPos } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Plugin, type PluginKey, type Transaction } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorProps, EditorView } from 'prosemirror-view';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { rectInWindow, windowCoords } from '../../base/geometry/domGeometry';
@@ -68,6 +69,8 @@ export function tablePluginOf(own: OwnWays): Plugin<ActiveTableState> {
   const { kind, key, findTable, dropHandler, props } = own;
 
   const keydown = (view: EditorView, event: KeyboardEvent): boolean => {
+    // With the arrows one also chooses among the words that an input method offers.
+    if (isInputMethodKey(event)) return false;
     if (!view.editable || !isInnermost(kind, view.state.selection.$from)) return false;
     if (!leaveTable(view, event)) {
       const isMenuKey = event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey);
