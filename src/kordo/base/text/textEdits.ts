@@ -221,7 +221,7 @@ function typedOver(
   // The rest of another line has come here, though it may end like this one did. It stands behind all that was here:
   // others may be writing there, and what was deleted may come back.
   const common = commonStart(before, after, Math.min(before.length, after.length));
-  if (from > 0 && to > end && caret >= from && common >= from && common < end)
+  if (from > 0 && to > end && caret >= from && common >= from)
     return [
       { from, to: end, newFrom: from, newTo: caret },
       { from: end, to: end, newFrom: caret, newTo: after.length },
