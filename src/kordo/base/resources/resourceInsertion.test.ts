@@ -115,3 +115,23 @@ test.each([
     expect(maps.map(({ attrs }) => `map(${attrs.filename})`).join(' ')).toBe(expected);
   }
 });
+
+test('an edited copy of a mind map leaves the one that it was dragged off as it was', () => {
+  const original = image.create({ hash: 'o', filename: 'old', reference: 'r', marks: map('a', 'b') });
+  let state = EditorState.create({ doc: doc.create(null, [original, original, p.create()]) });
+  dispatchToStore(
+    setEditingMindmapModule({ place: { from: 1, to: 2, isGone: false, drop() {} }, reference: 'r' }),
+  );
+  // The host may save it more than once.
+  for (const filename of ['new', 'newer']) {
+    const { tr } = state;
+    const record = { hash: filename, filename, mime: 'image/png', reference: 'r', vqml: map('a', filename) };
+    expect(insertMindMapImage({} as never, tr, state, record)).toBe(true);
+    state = state.apply(tr);
+  }
+  const maps = state.doc.children.slice(0, 2).map(({ attrs: { filename, marks } }) => [filename, marks]);
+  expect(maps).toEqual([
+    ['old', map('a', 'b')],
+    ['newer', map('a', 'newer')],
+  ]);
+});

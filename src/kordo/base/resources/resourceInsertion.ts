@@ -86,11 +86,11 @@ export function updateResourceNodes(
   tr: Transaction,
   state: EditorState,
   record: ResourceRecord,
-  isMeant: (attrs: Node['attrs']) => boolean = () => true,
+  isMeant: (attrs: Node['attrs'], pos: number) => boolean = () => true,
 ): boolean {
   if (isShared() && record.displayname) record.filename = record.displayname;
   const { reference: _own, ...given } = resourceAttrs(record);
-  const found = matching(state, record).filter(({ nodeAfter }) => isMeant(nodeAfter!.attrs));
+  const found = matching(state, record).filter(({ nodeAfter, pos }) => isMeant(nodeAfter!.attrs, pos));
   for (const { pos } of found) {
     const at = tr.mapping.map(pos);
     // An earlier record may have changed it in the same step.
@@ -187,6 +187,19 @@ function isAnotherMap(opened: unknown, given: unknown): boolean {
   return before.length > 1 && before.filter(id => after.has(id)).length < 2;
 }
 
+/** A copy that was dragged off the map has its reference. Only the one that was opened is meant; others get their own. */
+function updateOpenedMap(
+  view: ResourceView,
+  tr: Transaction,
+  state: EditorState,
+  record: ResourceRecord,
+  opened: number,
+): boolean {
+  for (const { pos } of matching(state, record))
+    if (pos !== opened) tr.setNodeAttribute(tr.mapping.map(pos), 'reference', crypto.randomUUID());
+  return updateResourceNodes(view, tr, state, record, (_, pos) => pos === opened);
+}
+
 /** A mind map comes as a picture with its markup: a new one, or one that was edited. */
 export function insertMindMapImage(
   view: ResourceView,
@@ -197,11 +210,12 @@ export function insertMindMapImage(
   const { place, reference } = editorStore.getState().popoverMenu.editingMindmapModule;
   const opened = place && !place.isGone ? state.doc.nodeAt(place.from) : null;
   if (record.reference) {
-    if (opened && reference === record.reference) {
+    if (place && opened && reference === record.reference) {
       // Cut and pasted elsewhere meanwhile, it has another.
       record.reference = opened.attrs.reference;
       // The next one without a reference is a new map.
       dispatchToStore(clearEditingMindmapModule());
+      return updateOpenedMap(view, tr, state, record, place.from);
     }
     return updateResourceNodes(view, tr, state, record);
   }
