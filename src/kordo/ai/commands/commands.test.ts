@@ -224,6 +224,17 @@ test.each([
   expect(view.state.doc.eq(before)).toBe(true);
 });
 
+test('the blanks before large, underlined words are large, and not underlined', () => {
+  const { fontsize, underline } = schema.marks;
+  open(p(schema.text('a', [fontsize.create({ value: 20 }), underline.create()])));
+  run('aiformatresult');
+  const line = view.state.doc.firstChild!;
+  expect(line.children.map(({ marks }) => marks.map(({ type }) => type.name))).toEqual([
+    ['fontsize'],
+    ['fontsize', 'underline'],
+  ]);
+});
+
 test('formatting leaves the empty line in which one is about to write', () => {
   open(p('a'), p(), p('|'), p('b'));
   view.focus();

@@ -86,8 +86,11 @@ function indentLine(tr: Transaction, pos: number, node: Node): void {
   const start = pos + 1;
   if (blanks.length > indent) tr.delete(start + (mark?.length ?? 0), start + lead.length - indent);
   else if (blanks.length < indent) {
-    const separator = node.firstChild?.type.name === 'todo' ? '\u200B' : '';
-    tr.insertText(separator + '\u00A0'.repeat(indent - blanks.length), start);
+    const first = node.firstChild!;
+    const separator = first.type.name === 'todo' ? '\u200B' : '';
+    // They are as large as the text, but have no part in its lines and colours.
+    const size = first.marks.filter(({ type }) => type.name === 'fontsize');
+    tr.insert(start, first.type.schema.text(separator + '\u00A0'.repeat(indent - blanks.length), size));
   }
 }
 

@@ -9,6 +9,7 @@ import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { editorStore } from '../../base/store/editorStore';
 import type { AIResultBlock } from '../answer/answerTypes';
+import { contextLimit, getSelectionText } from '../context/aiContext';
 import { AIPopoverMode, AIPopoverStatus } from '../context/popoverStates';
 import { aiConfig, nameIn, scenarioOf } from '../context/scenarios';
 import '../gateway/viewAIHelper';
@@ -64,6 +65,13 @@ const replaceMenu = (): AIMenuItem[] => {
   ];
 };
 
+/** Of a very long text the assistant may have read a part only: the rest would go with what the answer replaces. */
+function hasReadAll(): boolean {
+  const [first] = editorStore.getState().aiPopover.aiWriteRecordList;
+  const { input = '', context = input } = first?.requestInfo?.description ?? {};
+  return getSelectionText(undefined, false).trim().length <= Math.max(context.length, contextLimit);
+}
+
 /** What can be done with a finished answer. */
 export function AIResultButtons(props: AIResultButtonsProps) {
   return props.status === AIPopoverStatus.Complete && <ResultButtons {...props} />;
@@ -91,7 +99,8 @@ function ResultButtons({
   };
   const actions: Record<AIResultAction, () => void> = {
     [AIResultAction.Cancel]: () => finish('click_delete'),
-    [AIResultAction.Replace]: () => finish('click_replace', blocks => view.AIHelper?.replace(blocks)),
+    [AIResultAction.Replace]: () =>
+      finish('click_replace', blocks => view.AIHelper?.[hasReadAll() ? 'replace' : 'insert'](blocks)),
     [AIResultAction.Insert]: () => finish('click_insert', blocks => view.AIHelper?.insert(blocks)),
     [AIResultAction.Save]: () => finish('click_save', blocks => view.AIHelper?.insert(blocks)),
     [AIResultAction.ContinueWrite]() {

@@ -124,6 +124,17 @@ test('a selection is reworked, adjusted by keyboard, and replaced', async () => 
   expect(shape(view)).toBe('p(some |kindly brief| text)');
 });
 
+test.each([
+  ['takes the place of a long text', '{ArrowDown}{ArrowDown}{ArrowRight}{Enter}', ['brief']],
+  ['stands below one that was read in part', '{ArrowDown}{Enter}', ['first', 'long ', 'last', 'brief']],
+])('an answer %s', async (_, keys, expected) => {
+  await open(p('|first'), p('long '.repeat(5000)), p('last|'));
+  await userEvent.keyboard(keys);
+  await gateway.say('brief');
+  await page.getByRole('button', { name: 'Replace content' }).click();
+  expect(view.state.doc.children.map(({ textContent }) => textContent.slice(0, 5))).toEqual(expected);
+});
+
 test('a task whose line is reworked keeps its box', async () => {
   await open(p('|', block('todo'), 'long|'));
   await page.getByRole('menuitem', { name: 'Make shorter' }).click();
