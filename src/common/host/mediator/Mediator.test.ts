@@ -134,6 +134,9 @@ test('null is what a host leaves out, unless it says something to the command', 
   expect(app.execCommand).toHaveBeenLastCalledWith('rte.resize', given, undefined);
   mediator.queryCommandValue('content', given);
   expect(app.queryCommandValue).toHaveBeenLastCalledWith('content', read);
+  const whole = { due: new Date(0), bytes: new Uint8Array([1]) };
+  mediator.execCommand('insert', { ...given, ...whole });
+  expect(app.execCommand).toHaveBeenLastCalledWith('insert', { ...read, ...whole }, undefined);
 });
 
 test('only an enabled app answers, and nobody is asked in silence', async () => {
