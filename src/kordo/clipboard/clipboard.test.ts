@@ -15,6 +15,7 @@ import { generateNoteDoc } from '../base/vqml/generateNoteDoc';
 import { getVQML } from '../base/vqml/vqmlWriter';
 import { transformPastedHTML } from '../code/pastedCode';
 import { deleteCommand } from '../note/selection/deleteCommand';
+import { todoPlugin } from '../text/todo/todoPlugin';
 import { ClipboardParser } from './ClipboardParser';
 import { ClipboardSerializer } from './ClipboardSerializer';
 import { clipboardPlugin } from './clipboardPlugin';
@@ -1120,4 +1121,39 @@ test('foreign markup becomes ordinary blocks in a step of its own', () => {
   expect(view.state.selection.$from.parent.textContent).toBe('b');
   undo(view.state, view.dispatch);
   expect(view.state.doc.toString()).toBe('doc(foreigncontent)');
+});
+
+describe('in a line that takes no blocks', () => {
+  const quote = schema.node('blockquote', null, schema.node('p', null, schema.text('x')));
+  const task = schema.node('p', null, schema.node('todo'));
+
+  /** What has come below the line, at whose end it was pasted. */
+  function pasteAt(line: typeof task, view: EditorView, markup: string) {
+    const plugins = [...view.state.plugins, todoPlugin()];
+    view.updateState(view.state.reconfigure({ plugins }));
+    const { tr, doc } = view.state;
+    tr.insert(doc.content.size, line);
+    view.dispatch(tr.setSelection(TextSelection.atEnd(tr.doc)));
+    paste(view, markup);
+    return view.state.doc.slice(doc.content.size + line.nodeSize).content;
+  }
+
+  test.each([
+    ['quote', quote],
+    ['task', task],
+  ])('a card that is cut keeps its comment: %s', (_name, line) => {
+    const view = editor(
+      '<p>one</p><a href="http://c.test/" style="--vq-type:bookmark;">http://c.test/</a><p>two</p>',
+    );
+    const comment = [{ id: 'a', info: { resolved: false } }];
+    view.dispatch(view.state.tr.setNodeAttribute(5, 'comment', comment));
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 5)));
+    const { html } = copySelected(view, 'cut');
+    expect(pasteAt(line, view, html).firstChild?.attrs.comment).toEqual(comment);
+  });
+
+  test('foreign markup becomes ordinary blocks behind the box of a task', () => {
+    const pasted = pasteAt(task, editor('<p>one</p>'), '<div><p style="float:left">a</p><p>b</p></div>');
+    expect(String(pasted)).toBe('<p("a"), p("b")>');
+  });
 });

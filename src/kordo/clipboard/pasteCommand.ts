@@ -11,7 +11,7 @@ import { inOneUndoStep, joinUndoStep } from '../base/commands/undoSteps';
 import { removeEmptiedLine } from '../base/document/deleteText';
 import { isAtStart } from '../base/document/places';
 import { focusedTitleField } from '../base/editor/noteHeader';
-import { asPaste } from '../base/editor/sharedMetas';
+import { asPaste, isPaste } from '../base/editor/sharedMetas';
 import { insertIntoTextInput, isInsideTextInput } from '../base/page/textFields';
 import { hasRole } from '../base/schema/nodeRoles';
 import { leaveText } from '../base/writer/leaveSelection';
@@ -100,7 +100,11 @@ function insertSlice(view: EditorView, content: Slice, options: PasteOptions): v
     // An empty line that takes the place of others leaves only their end.
     const replacesLines = lines !== pasted && !view.state.selection.empty;
     if (slice.size || replacesLines) replaceSelection(view, slice, options);
-    if (leftOut.length) view.dispatch(insertBelow(view.state, leftOut, options));
+    if (leftOut.length) {
+      const below = insertBelow(view.state, leftOut, options);
+      bringComments(view, below, options.pasteValue ?? '');
+      view.dispatch(below);
+    }
     leave?.();
   }
   // The key that asked the host took the focus away.
@@ -125,13 +129,30 @@ function removeEmptiedLines(tr: Transaction, { $from, $to }: Selection, { openSt
   if (!openStart && isBehind && !isBefore) removeEmptiedLine(tr, $from.pos);
 }
 
+/** What a plugin puts in by itself, as behind a task's box, brings its comments and takes on the note's looks, too. */
+function pasteByPlugin(view: EditorView, slice: Slice, options: PasteOptions): boolean {
+  const { dispatch } = view;
+  view.dispatch = tr => {
+    if (isPaste(tr) && !(tr.selection instanceof CellSelection)) {
+      bringComments(view, tr, options.pasteValue ?? '');
+      asPaste(tr, !options.retainStyle);
+    }
+    dispatch(tr);
+  };
+  // The page never sees the event of a paste.
+  const event = null as never;
+  try {
+    // Cells go into cells, one by one, where no table plugin has said otherwise.
+    return !!view.someProp('handlePaste', hook => hook(view, event, slice)) || pasteCells(view, event, slice);
+  } finally {
+    view.dispatch = dispatch;
+  }
+}
+
 function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions): void {
   const { selection } = view.state;
   const slice = selection instanceof TextSelection ? fitToCaret(pasted, selection) : pasted;
-  // The page never sees the event of a paste.
-  const event = null as never;
-  // Cells go into cells, one by one, where no table plugin has said otherwise.
-  if (view.someProp('handlePaste', hook => hook(view, event, slice)) || pasteCells(view, event, slice)) {
+  if (pasteByPlugin(view, slice, options)) {
     const { state } = view;
     if (!(state.selection instanceof CellSelection)) return;
     // The next letter would take the place of all pasted cells.

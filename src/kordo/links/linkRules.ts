@@ -40,11 +40,15 @@ const markdownLink: TypebehindRule = {
     trigger === '\n' ? { append: false, stopPropagation: true } : undefined,
   process({ tr, schema }, dispatch, [matched, text, target], start, end) {
     const from = start + matched.indexOf('[');
-    const href = withScheme(target);
-    const link = schema.marks.link.create({ href });
-    const shown = text || target;
-    const marks = link.addToSet(tr.doc.resolve(from + 1).marks());
-    dispatch(tr.replaceWith(from, end, schema.text(shown, marks)));
+    const link = schema.marks.link.create({ href: withScheme(target) });
+    // What is linked stays as it is, with its formats, comments, names and dates.
+    const to = from + 1 + text.length;
+    if (text)
+      tr.addMark(from + 1, to, link)
+        .delete(to, end)
+        .delete(from, from + 1);
+    else tr.replaceWith(from, end, schema.text(target, link.addToSet(tr.doc.resolve(from + 1).marks())));
+    dispatch(tr);
     trackMarkdownUsage('link', 'input');
   },
 };

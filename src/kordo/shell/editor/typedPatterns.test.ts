@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
-import { openNote, p } from '../../base/testing/noteView';
+import { block, openNote, p } from '../../base/testing/noteView';
 import { keymapPlugins } from './keymapPlugins';
 import { patternsFeature } from './typedPatterns';
 
@@ -42,6 +42,17 @@ test.each([
   ['![a](javascript:b) ', 'p("![a](javascript:b) ")'],
 ])('typing %j', async (keys, expected) => {
   expect(String(await type(keys))).toBe(`doc(${expected})`);
+});
+
+const locked = block('crypt', { ciphertext: 'U2Vj' });
+
+test.each([
+  ['](b.com) c', p('[', locked, 'a|'), 'p(link(crypt), link("a"), " c")'],
+  ['``` c', p('|', locked), 'p("``` c", crypt)'],
+])('encrypted text in the line stays when %j is typed', async (keys, line, expected) => {
+  const view = openNote([patternsFeature], [line], [history(), ...keymapPlugins()]);
+  await userEvent.keyboard(keys);
+  expect(String(view.state.doc)).toBe(`doc(${expected})`);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { EventAction, EventCategory } from '../../../common/analytics/vocabulary
 import { sourceRuns } from '../../../common/trust/addresses';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import { trackMarkdownUsage } from '../../base/analytics/markdownUsage';
+import { holdsMoreThanText } from '../../base/blocks/blockLines';
 import { defaultCodeBlockMeta } from '../../base/blocks/codeBlockMeta';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { atStartOfParagraph } from '../../base/lists/paragraphs';
@@ -38,6 +39,7 @@ const createCodeblock: TypebehindRule = {
   matchSchema: 'codeblock',
   match: byPattern(/^```$/),
   process(state, dispatch, _match, start, end, trigger) {
+    if (holdsMoreThanText(state.doc, start, state.doc.resolve(start).end(), true)) return;
     const tr = convertLine(state, start, end, trigger, 'codeblock', { meta: defaultCodeBlockMeta() });
     if (!tr) return;
     trackMarkdownUsage('codeblock', 'input');
