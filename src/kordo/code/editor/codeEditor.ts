@@ -65,6 +65,14 @@ export function openCodeEditor(
     },
     dragenter: () => onDragEnter(view),
     drop: (event, code) => onDrop(view, code, event, getPos()),
+    click(_event, code) {
+      // The browser tells of its caret later: by then the app may be letting one write there.
+      const selection = document.getSelection();
+      const node = selection?.isCollapsed ? selection.anchorNode : null;
+      if (node && !view.editable && code.contentDOM.contains(node))
+        code.dispatch({ selection: { anchor: code.posAtDOM(node, selection?.anchorOffset) } });
+      return false;
+    },
     mousedown(event, code) {
       const isTaken = onPress(view, code, event, getPos());
       if (!isTaken && event.button === 0 && view.editable) selectBeyond(view, code, getPos);
