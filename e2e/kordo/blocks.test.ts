@@ -171,6 +171,20 @@ describe('folds', () => {
     await text('shown!').waitFor();
   });
 
+  test('a last section stays folded while one writes in the title, and opens for who writes there', async () => {
+    const { page, text, run } = await open('<div>intro</div><h2>Last</h2><div>hidden</div>');
+    await text('Last').hover();
+    await page.locator('.heading-arrow').first().click();
+    await text('hidden').waitFor({ state: 'hidden' });
+    await run('blur');
+    // As the title's field does when it gets the focus.
+    await run('clearselection');
+    expect(await text('hidden').isVisible()).toBe(false);
+    await run('focus');
+    await page.keyboard.type('!');
+    await text('hidden!').waitFor();
+  });
+
   test('a folded heading stays out of a callout', async () => {
     const { editor, page, text } = await open(
       `<h2>First</h2><div>hidden</div><h2>Second</h2>${callout('<div>called</div>')}`,
@@ -210,6 +224,17 @@ describe('folds', () => {
     const { text, run } = await folded();
     await run('undo');
     await text('shown').waitFor();
+    expect(await text('hidden').isVisible()).toBe(false);
+  });
+
+  test('who presses a line above a folded last section writes there, and the section stays folded', async () => {
+    const { editor, page, text, caret } = await open('<div>intro</div><h2>Last</h2><div>hidden</div>');
+    await text('Last').hover();
+    await page.locator('.heading-arrow').first().click();
+    await text('hidden').waitFor({ state: 'hidden' });
+    await caret('intro', 'End');
+    await page.keyboard.type('!');
+    expect(await editor.content()).toMatch(/>intro!<.*>hidden<\/div><\/vq-note>/);
     expect(await text('hidden').isVisible()).toBe(false);
   });
 });

@@ -12,6 +12,7 @@ import { codeBlockAround, codeBlockFor, isInCodeBlckTool } from '../../base/bloc
 import type { CommandModule } from '../../base/commands/commandModule';
 import { eventBus } from '../../base/config/eventBus';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { asNoChange } from '../../base/editor/sharedMetas';
 import { contextMenuTracker } from '../../base/page/contextMenuTracker';
 import { anchorChildNode } from '../../base/page/domNodes';
 import { findTextInput, isInsideTextInput } from '../../base/page/textFields';
@@ -86,7 +87,8 @@ export function clearSelection(view: EditorView): boolean {
   tr.setSelection(noteEnd(doc));
   const { link, crypt, bookmark, baiduMap } = pluginKeys;
   for (const key of [link, crypt, bookmark, baiduMap]) tr.setMeta(key, { clearSelection: true });
-  view.dispatch(tr);
+  // Nobody writes there yet: a last section that is folded opens when the focus comes.
+  view.dispatch(view.hasFocus() ? tr : asNoChange(tr));
   return true;
 }
 

@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { AllSelection, NodeSelection, Plugin, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { textBeside } from '../../base/document/places';
@@ -107,6 +108,7 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
   // With Shift the key selects, and there is nothing more to select.
   if (
     isBackwards &&
+    !isInputMethodKey(event) &&
     !isShortcut &&
     !event.shiftKey &&
     !isMenuOpen &&
@@ -180,6 +182,13 @@ function marksToContinue(last: Node) {
   );
 }
 
+/** What a folded heading hides has no box, nor has a section break: it would lie above every press. */
+function lastShown({ dom }: EditorView): Element | null {
+  let last = dom.lastElementChild;
+  while (last && !last.getClientRects().length) last = last.previousElementSibling;
+  return last;
+}
+
 /** A click in the room below a note that doesn't end with an empty paragraph gives it one. */
 function onMouseUp(view: EditorView, event: MouseEvent): boolean {
   const { doc, tr, schema } = view.state;
@@ -189,7 +198,7 @@ function onMouseUp(view: EditorView, event: MouseEvent): boolean {
     return false;
   // A button of the empty note acts on a phone as soon as it is touched, and is gone before the touch ends.
   if (!isPressedIn(view.dom)) return false;
-  const last = view.dom.lastElementChild?.getBoundingClientRect();
+  const last = lastShown(view)?.getBoundingClientRect();
   const bottom = last ? boxInWindow(view, last).bottom : window.innerHeight / 2;
   if (event.clientY <= bottom || pressed.y <= bottom) return false;
   event.preventDefault();

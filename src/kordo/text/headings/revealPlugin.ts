@@ -6,6 +6,7 @@ import { codeBlockFor } from '../../base/blocks/codeBlocks';
 import { isFolded } from '../../base/blocks/foldedBlocks';
 import { openFoldedAncestors } from '../../base/blocks/headingFolds';
 import { changedRanges } from '../../base/document/selectionRanges';
+import { isPressed } from '../../base/editor/frameworkInternals';
 import { isDrop, isNoChange, showsShared } from '../../base/editor/sharedMetas';
 import { revealBeside } from './headingKeys';
 import { headingKey } from './headingPlugin';
@@ -89,6 +90,13 @@ export const revealPlugin = () =>
       },
     }),
     props: {
+      handleDOMEvents: {
+        // A press leads elsewhere.
+        focus(view) {
+          if (!isPressed(view)) queueMicrotask(() => reveal(view));
+          return false;
+        },
+      },
       handleKeyDown: keydownHandler({
         Backspace: revealBeside(-1),
         Delete: revealBeside(1),
