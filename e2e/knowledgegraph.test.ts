@@ -187,12 +187,14 @@ test('a web view that is folded away and opened again shows the graph where it w
 
 test('a graph that comes before its web view is shown looks as one that was seen all the time', async () => {
   const looks = [];
-  for (const viewport of [phone.viewport, { width: 1, height: 1 }]) {
+  // Some apps let the view grow.
+  const growing = [1, 60, 200].map(width => ({ width, height: 2 * width }));
+  for (const [viewport, ...sizes] of [[phone.viewport], [...growing, phone.viewport]]) {
     const { page } = await open('index', { viewport, screen: phone.viewport });
     await command(page, 'setupKnowledgeGraph', notes);
     await graphVisible(page);
     await page.clock.runFor(100);
-    await page.setViewportSize(phone.viewport);
+    for (const size of sizes) await page.setViewportSize(size);
     const places = [];
     for (const { nodeGuid } of notes.nodes) places.push((await find(page, nodeGuid)).map(Math.round));
     looks.push(places);

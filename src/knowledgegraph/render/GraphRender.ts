@@ -207,6 +207,11 @@ export class GraphRender {
     this.painter = painter;
     const behaviour = zoom<HTMLCanvasElement, unknown>()
       .scaleExtent(scaleExtent)
+      // The canvas follows the size of the page only after a while: its middle would be another one.
+      .extent(() => [
+        [0, 0],
+        [this.node.clientWidth, this.node.clientHeight],
+      ])
       .duration(250)
       .on('start', this.zoomStartHandler)
       .on('zoom', (event: ZoomEvent) => {
