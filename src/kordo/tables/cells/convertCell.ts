@@ -1,4 +1,5 @@
 import { Fragment, type Node } from 'prosemirror-model';
+import { deepEqual } from '../../../common/data/deepEqual';
 import { type CellTypeData, type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import {
   capsules,
@@ -153,7 +154,11 @@ function outcomeOf(change: Change): Outcome {
   if (to.type === 'degree') return toLevel(change, degreeBounds(to.data));
   if (to.type === 'progressBar') return toLevel(change, progressBounds(to.data));
   if (to.type === 'date') return toDate(change);
-  if (to.type === 'createTime') return replaced(change, dateText(created, to.data));
+  if (to.type === 'createTime') {
+    // Who moves a cell doesn't know when its row was made.
+    const isSame = from.type === to.type && !isEmpty(cell) && deepEqual(from.data, to.data);
+    return isSame ? kept(change) : replaced(change, dateText(created, to.data));
+  }
   if (from.type === to.type && !(to.type === 'checkBox' && isEmpty(cell))) return kept(change);
   if (to.type === 'checkBox')
     return replaced(change, Fragment.from(cell.type.schema.nodes.todo.create({ checked: false })));
@@ -183,8 +188,15 @@ export function convertCell(cell: Node, typeInfo: CellTypeInfo, created = Date.n
 export const canTransformWithoutConfirm = (cell: Node, typeInfo: CellTypeInfo): boolean =>
   outcomeOf(changeOf(cell, typeInfo, Date.now())).isWhole;
 
+/** Between select columns all options come along, also one for which the new column has no room. */
+function keepsOptions(cell: Node, { type }: CellTypeInfo): boolean {
+  const from = typeInfoOf(cell).type;
+  return isSelect(from) && (type === from || type === 'multipleSelect');
+}
+
 /** A cell as it arrives in a column when nobody is asked: where text can be typed, nothing is taken from it. */
 export function carryCell(cell: Node, typeInfo: CellTypeInfo): Node {
+  if (keepsOptions(cell, typeInfo)) return retyped(cell, typeInfo);
   const isHarmless =
     !getCellTypeRecord(typeInfo.type)?.canInput || canTransformWithoutConfirm(cell, typeInfo);
   return isHarmless ? convertCell(cell, typeInfo) : retyped(cell, typeInfo);
@@ -196,6 +208,7 @@ const retyped = (cell: Node, typeInfo: CellTypeInfo) =>
 /** A pasted cell: its text is taken as if it were typed in the column, so 12 among percents is 12. */
 export function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
   const { type } = typeInfo;
+  if (keepsOptions(cell, typeInfo)) return retyped(cell, typeInfo);
   if (typeInfoOf(cell).type === type) return convertCell(cell, typeInfo);
   const record = getCellTypeRecord(type);
   const isAttached =

@@ -7,9 +7,9 @@ import { expect, test } from 'vitest';
 import type { CellTypeInfo } from '../../base/tables/cellTypeInfo';
 import { createSmartTable } from '../../base/tables/createSmartTable';
 import { block, p, schema } from '../../base/testing/noteView';
-import { cellTypeTable } from './cellTypes';
+import { cellTypeTable, mostOptions } from './cellTypes';
 import { dateText, isEmpty } from './cellValues';
-import { canTransformWithoutConfirm, convertCell } from './convertCell';
+import { canTransformWithoutConfirm, carryCell, convertCell, pastedCell } from './convertCell';
 import { setColumnType } from './setColumnType';
 
 const made = new Date(2020, 1, 3, 4, 5).getTime();
@@ -99,6 +99,20 @@ test.each(contents)(
     if (cell.textContent) expect(again.content.eq(cell.content)).toBe(true);
   },
 );
+
+test.each([
+  ['moved', carryCell],
+  ['pasted', pastedCell],
+])('an option that is %s into a column without room for another stays in its cell', (_how, adapt) => {
+  const options = Array.from({ length: mostOptions }, (_, i) => option(String(i)));
+  for (const [from, to] of [
+    ['singleSelect', 'singleSelect'],
+    ['singleSelect', 'multipleSelect'],
+  ]) {
+    const cell = block('td', { typeInfo: typeOf(from) }, p(capsule('A')));
+    expect(said(adapt(cell, { type: to, data: { options } }))).toEqual(['capsuletext A']);
+  }
+});
 
 test.each(cellTypeTable.map(({ type }) => type))(
   'when a row was made is known in a column that becomes %s and back',

@@ -3,6 +3,7 @@ import { CellSelection } from 'prosemirror-tables';
 import { throttledKey } from '../../base/commands/throttledKey';
 import { isInOneTextblock } from '../../base/document/places';
 import { drawnBy } from '../../base/editor/frameworkInternals';
+import { editorStore } from '../../base/store/editorStore';
 import { findSmartTable } from '../../base/tables/tableFinders';
 import { cellDepth, goToAdjacentCell } from './goToAdjacentCell';
 
@@ -29,8 +30,10 @@ const enter: Command = ({ selection }, _dispatch, view) => {
   const cell = view?.nodeDOM($from.before(depth));
   const type = $from.node(depth).attrs.typeInfo?.type;
   const isText = !type || type === 'text';
+  // Who has picked a value in a phone's sheet and presses the key means that: opened anew, the sheet would forget it.
+  const isPicking = editorStore.getState().mobileContainer.menus.state === 'on';
   // A cell is selected after its value was picked on a phone. Several have no picker.
-  if (cell instanceof Element && !(areCells && selection.ranges.length > 1)) {
+  if (cell instanceof Element && !isPicking && !(areCells && selection.ranges.length > 1)) {
     // A picker would close again if its cell were still on its way into sight.
     if (!isText) cell.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' });
     drawnBy<{ _onEnter?(): void }>(cell)?.spec?._onEnter?.();

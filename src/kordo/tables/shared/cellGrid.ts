@@ -127,7 +127,12 @@ export function pasteCellGrid(
   const columns = columnsOf(grid.rows);
   const { width, height } = TableMap.get(tr.doc.nodeAt(pos)!);
   for (let column = width; column < right; column++) {
-    const over = grid.rows[0].content[columns[0].filter(start => start <= column - left).length - 1];
+    // Where a merged cell reaches into the column from its left, the first one that begins there tells the type.
+    const y = Math.max(
+      0,
+      columns.findIndex(starts => starts.includes(column - left)),
+    );
+    const over = grid.rows[y].content[columns[y].filter(start => start <= column - left).length - 1];
     insertColumn(tr, pos, column, isSmart ? { typeInfo: over?.attrs.typeInfo } : {});
   }
   if (bottom > height) insertRow(tr, pos, height, bottom - height);

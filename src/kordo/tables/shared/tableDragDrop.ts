@@ -169,6 +169,10 @@ function takeLinesOut(
   return 'done';
 }
 
+/** A cell of a moved column. One that has another type than that, and would lose something, stays as it is. */
+const carryInColumn: typeof fitCell = (cell, typeInfo) =>
+  arrivesWhole(cell, typeInfo) ? fitCell(cell, typeInfo) : cell;
+
 /** Whether a smart table, from a column on, has no place for something that the cells hold. */
 function wouldLose(grid: CellGrid, table: TableInfo, left: number, adapt: typeof fitCell): boolean {
   if (table.node.type.name !== 'smarttable') return false;
@@ -245,7 +249,7 @@ export const dropHandlerOf =
       wouldCoverItself(over, $drop, selection as CellSelection, isLines ? null : grid)
     )
       return true;
-    const adapt = tableDrag === 'row' ? carryCell : fitCell;
+    const adapt = tableDrag === 'row' ? carryCell : tableDrag === 'column' ? carryInColumn : fitCell;
     // A move destroys nothing: rows that would lose something are copied, and a block stays where it is.
     if (drag.move && grid && over && tableDrag !== 'column') {
       const first = isLines ? null : findAnyCell($drop, true);
@@ -284,7 +288,8 @@ export const dropHandlerOf =
     const { tr } = batch.state;
     if (tableDrag === 'column') {
       const widths = dragged ? getColumnWidths(source.node).slice(dragged.left) : [];
-      const types = grid.rows[0].content.flatMap(({ attrs }) => Array(attrs.colspan).fill(attrs.typeInfo));
+      // A merged cell on top has the type of its first column alone.
+      const types = widths.map((_, i) => typeOfColumn(source.node, dragged!.left + i));
       for (let i = grid.width - 1; i >= 0; i--)
         insertColumn(tr, pos, index, {
           width: widths[i]?.width,

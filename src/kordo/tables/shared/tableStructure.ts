@@ -6,7 +6,9 @@ import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { getColumnWidths, setTableColumns } from '../../base/tables/columnWidths';
 import { type HeadInfo, headHeight, headInfosOf, newHeadInfo } from '../../base/tables/headInfos';
 import { kindOf } from '../../base/tables/tableKinds';
+import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { isSelect, optionsIn } from '../cells/cellValues';
+import { carryCell } from '../cells/convertCell';
 
 /** The library counts its positions from a transaction's first step: it gets a fresh one. */
 function restructure(tr: Transaction, pos: number, change: (own: Transaction, at: TableRect) => void): void {
@@ -154,11 +156,26 @@ export function insertRow(tr: Transaction, pos: number, index: number, count = 1
   return tr;
 }
 
+/** Merged cells that lose the column in which they begin get the type of the next, if what they hold can stay. */
+function retypeCutCells(tr: Transaction, pos: number, left: number, right: number): void {
+  const table = tr.doc.nodeAt(pos)!;
+  const map = TableMap.get(table);
+  const typeInfo = typeOfColumn(table, right);
+  for (const offset of getColumnCellOffsets(table, right)) {
+    const cell = table.nodeAt(offset)!;
+    const start = map.findCell(offset).left;
+    if (start < left || start >= right || typeInfoOf(cell).type === typeInfo.type) continue;
+    const next = carryCell(cell, typeInfo);
+    if (next.content.eq(cell.content)) tr.step(new SetAttrsStep(pos + 1 + offset, next.attrs));
+  }
+}
+
 /** False when no column would be left. */
 export function deleteColumns(tr: Transaction, pos: number, left: number, right: number): boolean {
   const old = tr.doc.nodeAt(pos)!;
   const widths = getColumnWidths(old);
   if (left === 0 && right >= widths.length) return false;
+  if (isSmart(old) && right < widths.length) retypeCutCells(tr, pos, left, right);
   for (let column = right - 1; column >= left; column--)
     restructure(tr, pos, (own, at) => removeColumn(own, at, column));
   if (isSmart(old)) {

@@ -725,6 +725,20 @@ it('gives the parts of a split cell the types of their columns', async () => {
   expect(types()).toBe('text number / text number');
 });
 
+it('gives new rows the type of their column when a merged cell has lost the column in which it began', async () => {
+  const rows = [
+    [[], 'title'],
+    [[], 'below'],
+  ];
+  await open(smart([type('singleSelect'), type('text')], rows));
+  select([0, 0], [0, 1]);
+  run('mergesmarttablecells');
+  view.dispatch(view.state.tr.setSelection(caretIn([1, 0])));
+  run('deletesmarttablecol');
+  run('insertsmarttablerow');
+  expect([types(), texts()]).toEqual(['text / text / text', 'title / below / ']);
+});
+
 it('parts no line where a whole table is dropped', async () => {
   await open(smart([type('text')], [['a'], ['b']]), p('oneword'));
   select([0, 0], [1, 0]);
@@ -756,6 +770,34 @@ it('pastes cells by the types of the columns, and grows', async () => {
   expect(heads()).toBe('H0 H1 Column3');
   view.state.doc.check();
 });
+
+it.each(['column', 'row'] as const)(
+  'leaves a time of creation as it is when its %s is moved',
+  async tableDrag => {
+    await open(
+      smart(
+        [type('createTime'), type('text')],
+        [
+          [[], 'a'],
+          [[], 'b'],
+        ],
+      ),
+    );
+    // Cells out of sight would say something else until somebody sees them.
+    view.dispatch(view.state.tr.insertText('then ', cellPos(0, 0) + 2));
+    select([0, 0], tableDrag === 'column' ? [1, 0] : [0, 1]);
+    const slice = view.state.selection.content();
+    const drag = {
+      tableType: 'smarttable',
+      move: true,
+      tableDropPos: 0,
+      tableDropIndex: 2,
+      tableDrag,
+    } as const;
+    expect(smartTableDropHandler(view, { left: 0, top: 0 }, slice, { ...drag })).toBe(true);
+    expect(texts()).toContain('then ');
+  },
+);
 
 it.each([
   ['column', [0, 0], [1, 0], 2, '1 a / 2 b', 'H1 H0'],
@@ -827,6 +869,29 @@ it('loses no letter of a block of cells that is moved, whatever its columns hold
     view.destroy();
   };
   fc.assert(fc.property(fc.tuple(column, column, column), place, place, place, check), { numRuns: 40 });
+});
+
+it.each([
+  ['the columns', { tableDrag: 'column', tableDropIndex: 3 }],
+  ['the cells, to the last column,', {}],
+] as const)('loses no text below a merged cell when %s are moved', async (_what, more) => {
+  const rows = [
+    [[], 'title', 'x'],
+    ['word', 'below', 'y'],
+  ];
+  await open(smart([type('singleSelect'), type('text'), type('text')], rows));
+  // One has written it while another gave the column its type.
+  view.dispatch(view.state.tr.setNodeAttribute(cellPos(1, 0), 'typeInfo', type('text')));
+  select([0, 0], [0, 1]);
+  run('mergesmarttablecells');
+  const tableDropPos = 'tableDrag' in more ? 0 : cellPos(0, 1) - 2;
+  select([0, 0], [1, 1]);
+  const slice = view.state.selection.content();
+  const tableHeadInfos = structuredClone(tableNode().attrs.headInfos.slice(0, 2));
+  const drag = { tableType: 'smarttable', move: true, slice, tableDropPos, tableHeadInfos, ...more } as const;
+  expect(smartTableDropHandler(view, { left: 0, top: 0 }, slice, { ...drag })).toBe(true);
+  expect(texts()).toMatch(/title \/ .*word below$/);
+  expect(types()).toMatch(/text$/);
 });
 
 it('keeps and shows the dates of merged cells when the note is opened, and when their format changes', async () => {
