@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model';
+import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { addressRuns } from '../../../common/trust/addresses';
@@ -27,13 +27,33 @@ export function selectionHasLink({ doc, selection }: Pick<Transaction, 'doc' | '
   });
 }
 
+/**
+ * The end of the link that was tapped last, by the note as it was then. The app shows a menu for that link, but an iPhone
+ * puts the caret at the edge of the tapped word, and so maybe behind the link.
+ */
+export const tappedLinkEnds = new WeakMap<Node, number>();
+
+function linkAt($pos: ResolvedPos): MarkExtent | null {
+  const { doc, pos } = $pos;
+  const $in = tappedLinkEnds.get(doc) === pos ? doc.resolve(pos - 1) : $pos;
+  return markExtentAt($in, doc.type.schema.marks.link);
+}
+
 /** The link that holds both ends of the selection. */
 export function linkAroundSelection({
   doc,
   selection,
 }: Pick<Transaction, 'doc' | 'selection'>): MarkExtent | null {
-  const extent = markExtentAt(selection.$from, doc.type.schema.marks.link);
+  const { $from, empty } = selection;
+  const extent = empty ? linkAt($from) : markExtentAt($from, doc.type.schema.marks.link);
   return extent && selection.to <= extent.to ? extent : null;
+}
+
+/** The link at a selection's start. One that ends the line above what is selected doesn't count. */
+function linkAtStart($from: ResolvedPos, to: number): MarkExtent | null {
+  if (to === $from.pos) return linkAt($from);
+  const isBehindLine = $from.parentOffset === $from.parent.content.size;
+  return isBehindLine ? null : markExtentAt($from, $from.doc.type.schema.marks.link);
 }
 
 /** Tells the host when the last link to an address is about to go from the note. */
@@ -126,10 +146,7 @@ export function createOrUpdateLink(
     const to = added.map($to.pos, 1);
     // The end counts for the text before it: a link that only follows the selection stays as it is.
     const end = to > from ? to - 1 : to;
-    const $start = tr.doc.resolve(from);
-    // Nor does one count that ends the line above.
-    const isBehindLine = to > from && $start.parentOffset === $start.parent.content.size;
-    const first = isBehindLine ? null : markExtentAt($start, link);
+    const first = linkAtStart(tr.doc.resolve(from), to);
     const last = markExtentAt(tr.doc.resolve(end), link);
     noticeLastLink(first ?? last, view);
     const linked = { from: first?.from ?? from, to: Math.max(last?.to ?? to, to) };
@@ -143,7 +160,7 @@ export function createOrUpdateLink(
 export function removeLink(tr: Transaction, view: EditorView): Transaction {
   const { link } = tr.doc.type.schema.marks;
   for (const { $from, $to } of tr.selection.ranges) {
-    const first = markExtentAt($from, link);
+    const first = linkAtStart($from, $to.pos);
     const last = markExtentAt($to.pos > $from.pos ? tr.doc.resolve($to.pos - 1) : $to, link);
     noticeLastLink(first ?? last, view);
     tr.removeMark(first?.from ?? $from.pos, last?.to ?? $to.pos, link);

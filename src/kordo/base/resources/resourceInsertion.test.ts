@@ -99,7 +99,8 @@ test.each([
   ['that follows an edit with a reference stands behind it', map('a', 'b'), true, 'map(old) map(new)'],
 ])('a mind map %s', (_what, vqml, isAnswered, expected) => {
   const marks = map('a', 'b');
-  const opened = image.create({ filename: 'old', reference: 'r', marks });
+  const comment = [{ id: 'thread', info: { resolved: false } }];
+  const opened = image.create({ filename: 'old', reference: 'r', marks, comment });
   const start = EditorState.create({ doc: doc.create(null, [opened, p.create()]) });
   for (const selection of [NodeSelection.create(start.doc, 0), TextSelection.create(start.doc, 2)]) {
     dispatchToStore(
@@ -113,6 +114,7 @@ test.each([
     insert({ filename: 'new', vqml });
     const maps = tr.doc.children.filter(({ type }) => type === image);
     expect(maps.map(({ attrs }) => `map(${attrs.filename})`).join(' ')).toBe(expected);
+    expect(maps.map(({ attrs }) => attrs.comment)).toEqual([comment, null].slice(0, maps.length));
   }
 });
 

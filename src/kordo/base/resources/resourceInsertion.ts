@@ -225,10 +225,11 @@ export function insertMindMapImage(
   const { selection } = state;
   if (place) {
     dispatchToStore(clearEditingMindmapModule());
-    const { marks } = opened?.attrs ?? {};
+    const { marks, comment } = opened?.attrs ?? {};
     if (opened?.type.name === 'image' && marks && !isAnotherMap(marks, record.vqml)) {
-      // The writer may be elsewhere by now, and goes on there.
-      tr.replaceWith(place.from, place.to, createNode(state, record));
+      // The writer may be elsewhere by now, and goes on there. Comments on the map stay on it.
+      const { type, attrs } = createNode(state, record);
+      tr.replaceWith(place.from, place.to, type.create({ ...attrs, comment }));
       return true;
     }
   }

@@ -252,13 +252,23 @@ export function typedEdits(before: Units, after: Units, caret: number, selected?
   const behindCaret = after.length - caret;
   if (behindCaret <= atEnd && start >= most - behindCaret) [start, end] = [most - behindCaret, behindCaret];
   else if (start < most && atEnd === most) [start, end] = [0, most];
-  const [olds, nows] = [before, after].map(text => charactersIn(text, start, text.length - end));
-  const shared = [
-    { from: 0, newFrom: 0, size: start },
-    ...sharedIn(olds, nows, leastKept),
-    { from: before.length - end, newFrom: after.length - end, size: end },
-  ];
-  return editsBetween(shared, before.length, after.length);
+  const editsOf = (piecesIn: (text: Units) => Piece[], least: number) => {
+    const shared = [
+      { from: 0, newFrom: 0, size: start },
+      ...sharedIn(piecesIn(before), piecesIn(after), least),
+      { from: before.length - end, newFrom: after.length - end, size: end },
+    ];
+    return editsBetween(shared, before.length, after.length);
+  };
+  // A sign or a word that was replaced everywhere wasn't typed: the short phrases between stay.
+  const replaced = editsOf(
+    text => wordsIn(text.slice(start, text.length - end)).map(piece => ({ ...piece, at: start + piece.at })),
+    leastWord,
+  );
+  const saysOf = ({ from, to, newFrom, newTo }: TextEdit) =>
+    JSON.stringify([before.slice(from, to), after.slice(newFrom, newTo)]);
+  if (replaced.length > 1 && new Set(replaced.map(saysOf)).size === 1) return replaced;
+  return editsOf(text => charactersIn(text, start, text.length - end), leastKept);
 }
 
 /** What makes one text of another, whoever wrote it: words that are in both stay, and others come and go as a whole. */

@@ -10,6 +10,9 @@ export const byPattern =
   (_state: EditorState, text: string): MatchResult | null =>
     pattern.exec(text);
 
+/** An address between brackets. Others in it come in pairs: the first that has no partner closes it. */
+export const addressInBrackets = '(?:[^\\s()]|\\([^\\s()]*\\))+';
+
 /** How many characters the trigger has typed behind the pattern; Enter has begun a line instead. */
 export const typedLength = (trigger: Trigger): number => (trigger === '\n' ? 0 : trigger.length);
 

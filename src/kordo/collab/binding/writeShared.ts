@@ -377,8 +377,13 @@ class Writer {
       const isInPlace = someOlds.length === someNows.length;
       // Who deletes from within one line into another keeps the first.
       const isJoined = (i: number, j: number) => i === someOlds[0] && j === someNows[0];
+      const isStill = (i: number, j: number) =>
+        isInPlace && someNows[someOlds.indexOf(i)] === j && this.staysMostly(olds[i], nows[j]);
       const likeness = (i: number, j: number) =>
-        isAnother(i, j) ? 0 : this.likeness(olds[i], nows[j], isInPlace && someOlds.length, isJoined(i, j));
+        isAnother(i, j)
+          ? 0
+          : this.likeness(olds[i], nows[j], isInPlace && someOlds.length, isJoined(i, j)) ||
+            Number(isStill(i, j));
       for (const pair of [...bestInOrder(someOlds, someNows, likeness), next]) pairs.push(pair);
       [old, now] = [next[0] + 1, next[1] + 1];
     }
@@ -424,6 +429,15 @@ class Writer {
   private wordsOf(node: Node): Piece[] {
     if (!this.words.has(node)) this.words.set(node, wordsIn(node.textContent));
     return this.words.get(node)!;
+  }
+
+  /** Who replaces a word everywhere changes many lines at once, and each at several places. */
+  private staysMostly(child: SharedChild, node: Node): boolean {
+    const known = this.mapping.nodeOf(child);
+    if (known?.type !== node.type || this.mapping.elementOf(node)) return false;
+    const [was, is] = [known.textContent, node.textContent];
+    const left = textEdits(was, is).reduce((sum, { from, to }) => sum - (to - from), was.length);
+    return 2 * left > Math.max(was.length, is.length);
   }
 
   /** How much of a shared element a node could keep. `inPlace` counts the blocks that changed, if none came or went. */

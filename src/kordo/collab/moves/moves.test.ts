@@ -1059,3 +1059,21 @@ test('many words that were replaced in a line with formats come back at once', a
   expect(performance.now() - start).toBeLessThan(10_000);
   expect(boldIn(a)).toEqual([text]);
 });
+
+test.each([
+  ['a line', ['你好，我是小明，今年十岁。']],
+  ['short lines', ['今天，天气很好，我们去公园。', '你好，我是小明，今年十岁。']],
+])('who replaces a sign everywhere in %s leaves what others write and delete there', async (_what, texts) => {
+  const [a, b] = await pair(...texts.map(text => p(text)));
+  change(b, '我是小', typing('李'));
+  change(b, '今年', backspace);
+  change(a, texts[0].slice(0, 2), tr => {
+    const { doc } = tr;
+    doc.descendants((node, pos) => {
+      for (const { index } of node.text?.matchAll(/，/g) ?? [])
+        tr.insertText(',', pos + index, pos + index + 1);
+    });
+  });
+  synchronize(a, b);
+  for (const page of [a, b]) expect(read(page)).toMatch(/p\(你好,我是小李明,今十岁。\)$/);
+});
