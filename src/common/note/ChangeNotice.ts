@@ -23,7 +23,10 @@ export class ChangeNotice<Detail = undefined> {
     lives.each(life => {
       // In the background timers rest, and an app may be ended there without a word.
       life.listen(document, 'visibilitychange', () => {
-        if (document.hidden) this.flush();
+        if (!document.hidden) return;
+        // Some fields write only when the host saves, or once they are left.
+        life.edits.write();
+        this.flush();
       });
       return life.beforeEnd(() => this.flush());
     });

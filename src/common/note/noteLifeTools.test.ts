@@ -92,15 +92,20 @@ test('what changes while the host is told is told next', async () => {
   expect(told).toEqual([['a'], ['b']]);
 });
 
-test('a page that is put away tells at once what waits', () => {
-  const { notice, saves } = page();
-  notice.note('a');
+test.each([
+  ['what waits', ''],
+  ['what is being written', 'Bees'],
+])('a page that is put away tells at once %s', (_what, text) => {
+  const { notice, saves, field } = page();
+  if (text) field.text = text;
+  else notice.note('a');
   document.dispatchEvent(new Event('visibilitychange'));
   expect(saves).toEqual([]);
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   document.dispatchEvent(new Event('visibilitychange'));
   vi.restoreAllMocks();
-  expect(saves).toHaveLength(1);
+  expect(saves).toEqual([text]);
+  expect(field.isOpen).toBe(true);
 });
 
 test('whoever asks hears each time the answer is another one, for each note', () => {
@@ -217,7 +222,7 @@ test.each([{ wait: 250 }, { wait: 250, maxWait: 1000 }, { wait: 250, leading: tr
           if (step === 'next' || step === 'end') isAllowed = true;
           expect(lives.current.access.canWrite).toBe(isAllowed && !unlocks.length);
           if (step === 'long' || step === 'hide') expect(read).toBe(written.join());
-          if (step === 'save') expectKnown();
+          if (step === 'save' || step === 'hide') expectKnown();
           if (timing.maxWait && read !== written.join())
             expect(performance.now() - unreadSince).toBeLessThan(timing.maxWait);
           expect(open.some(Boolean) && !lives.current.access.canWrite).toBe(false);

@@ -222,6 +222,14 @@ test('a list counts from the number that it shows, and not from where it stands 
   expect(getVQML(view.state.doc, schema).match(/<ol[^>]*>/g)).toEqual(['<ol>', '<ol start="3">']);
 });
 
+test('numbers that a page has written beside its items go, so that those count anew when one is added', () => {
+  const view = editor();
+  const inner = '<li value="2"><ol><li value="1">b</li></ol></li>';
+  const items = `<li value="1">a</li>${inner}<li value="2">c</li><li value="9">d</li><li value="10">e</li>`;
+  paste(view, `<ol>${items}</ol><ul><li value="1">f</li></ul>`);
+  expect(getVQML(view.state.doc, schema).match(/ value="\d+"/g)).toEqual([' value="9"']);
+});
+
 test.each([
   ['a\n\nb  c', 'doc(p("a"), p, p("b  c"))'],
   ['# a\n1. b\n2. c', 'doc(h("a"), ol(li(p("b")), li(p("c"))))'],
@@ -246,6 +254,14 @@ test.each([
     '$$ - $$$ or $$$ and $$',
     '张**，李**（北京），王**（上海） 138****1234, 139****5678',
     '|:--:|---:|',
+    'a.c:100: error or at b (a.js:7:1234:9) or Psalm 119:100: c',
+    'docker run -u $(id -u):$(id -g) or now()::date::text',
+    'CRP <3 mg/l, <3 years, (A+, B-)',
+    'PATH=~/bin:~/go/bin:$PATH',
+    'one[^1] and two[^2] or ^[a-z][^x]+$',
+    'for a in $$B; do echo $$a; done',
+    'wie geht`s, was gibt`s',
+    '****-****-****-1234',
     '\\(\\{a_1\\}*b*c\\) or \\[x_1 = a \\\\ b_1\\]',
     '\\[',
     '\\{a\\} \\\\',

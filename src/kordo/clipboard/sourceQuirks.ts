@@ -1,3 +1,4 @@
+import { dropIdleNumbers } from '../../common/dom/dropIdleNumbers';
 import { inertDocument } from '../../common/dom/inertDocument';
 import { fragmentToHtml, htmlToFragment, replaceElementTag, replaceWithAll } from '../base/page/domNodes';
 import { getStyleProperty, removeStyleProperty } from '../base/vqml/styles';
@@ -103,6 +104,7 @@ export function repairSourceQuirks(root: ParentNode): void {
   }
   // Pages keep notes of their own under these names, as where in an assistant's answer a list began.
   for (const list of root.querySelectorAll('ol[data-start]')) list.removeAttribute('data-start');
+  dropIdleNumbers(root);
   for (const phrase of root.querySelectorAll('span[data-type]')) phrase.removeAttribute('data-type');
   removePageBackground(root);
   for (const element of root.querySelectorAll('[style]')) removeIdleDeclarations(element);

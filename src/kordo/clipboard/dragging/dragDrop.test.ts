@@ -216,6 +216,23 @@ it('keeps the colour of text that is dragged as a copy', () => {
   expect(String(view.state.doc).match(/forecolor/g)).toHaveLength(2);
 });
 
+const thread = { id: 'thread' };
+
+it.each([
+  ['words', schema.node('p', null, schema.text('copied', [schema.mark('comment', thread)]))],
+  ['a picture', schema.node('image', { filename: 'copied', comment: [thread] })],
+])('leaves a comment on %s that one drags as a copy where it is', (_, commented) => {
+  open([commented, p('two')]);
+  if (commented.isTextblock) select(1, 7);
+  const dataTransfer = new DataTransfer();
+  const { left, top } = block(0).getBoundingClientRect();
+  const start = { bubbles: true, ctrlKey: true, clientX: left + 9, clientY: top + 9, dataTransfer };
+  block(0).dispatchEvent(new DragEvent('dragstart', start));
+  dragEvent('drop', block(1), dataTransfer);
+  const note = JSON.stringify(view.state.doc);
+  expect([note.split('copied').length - 1, note.split('"thread"').length - 1]).toEqual([2, 1]);
+});
+
 it.each([
   ['a quote', quote('one two')],
   ['a cell', schema.node('table', null, schema.node('tr', null, schema.node('td', null, [p('one two')])))],

@@ -1,4 +1,4 @@
-import { Slice } from 'prosemirror-model';
+import { Fragment, Slice } from 'prosemirror-model';
 import { type EditorState, NodeSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
@@ -89,6 +89,23 @@ function withoutBlocks(slice: Slice): Slice {
   return slice.openStart === slice.openEnd && content.firstChild?.isInline ? new Slice(content, 0, 0) : slice;
 }
 
+/** What is said of words and blocks stays with them: a copy has no comments. */
+function withoutComments(content: Fragment): Fragment {
+  return Fragment.fromArray(
+    content.content.map(node => {
+      const marks = node.marks.filter(({ type }) => type.name !== 'comment');
+      if (node.isText) return node.mark(marks);
+      const { comment, ...attrs } = node.attrs;
+      return node.type.create(attrs, withoutComments(node.content), marks);
+    }),
+  );
+}
+
+function heldSlice(slice: Slice, isCopy: boolean): Slice {
+  const held = withoutBlocks(slice);
+  return isCopy ? new Slice(withoutComments(held.content), held.openStart, held.openEnd) : held;
+}
+
 /** What is selected in a code block comes out of it as lines of text. */
 function selectedCode({ doc, selection }: EditorState): Slice | null {
   const { $from, $to, from, to, empty } = selection;
@@ -102,7 +119,7 @@ export function renewDrag(view: EditorView): void {
   const { selection } = view.state;
   if (!drag?.slice || selection.empty) return;
   drag.slice =
-    selectedCode(view.state) ?? withoutBlocks(view.serializeForClipboard(selection.content()).slice);
+    selectedCode(view.state) ?? heldSlice(view.serializeForClipboard(selection.content()).slice, !drag.move);
   if (!drag.tableHeadInfos || !(selection instanceof CellSelection)) return;
   const { tableInfo, rect } = getTableCellRect(selection.$anchorCell, selection.$headCell);
   drag.tableHeadInfos = headInfosOf(tableInfo.node).slice(rect.left, rect.right);
@@ -132,6 +149,6 @@ export function startDrag(view: EditorView, event: DragEvent): void {
     const type = `x.drop-as/${hold.tableDrag}`;
     data.setData(type, type);
   }
-  setDrag(view, { ...hold, move: !isCopy, slice: withoutBlocks(slice) });
+  setDrag(view, { ...hold, move: !isCopy, slice: heldSlice(slice, isCopy) });
   offerDownload(view, event, data);
 }

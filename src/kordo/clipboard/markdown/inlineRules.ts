@@ -35,14 +35,20 @@ export const script =
     const end = state.pos;
     state.pos = start;
     const text = src.slice(start + 1, end);
-    // "^_^" is a face, and in Chinese "~" a tone or a range.
+    // "^_^" is a face, and in Chinese "~" a tone or a range. "~/b:~/c" are paths, "a[^1] b[^2]" has notes.
     const isScript =
-      /[\p{L}\p{N}]/u.test(text) && !/^\s|\s$/.test(text) && !(char === '~' && /\p{Lo}/u.test(text));
+      /[\p{L}\p{N}]/u.test(text) &&
+      !/^\s|\s$|^\/|^[^[]*\]|\[$/.test(text) &&
+      !(char === '~' && /\p{Lo}/u.test(text));
     // In "x^2+y^2" and "10^-3 = 10^(-3)" the second character opens something of its own.
     const opens = /[\s\p{P}\p{S}].*[\p{L}\p{N})]$/u.test(text) && /[\p{L}\p{N}({-]/u.test(src[end + 1] ?? '');
     if (!found || !isScript || opens) return false;
     return format(state, tag, tag, char, end);
   };
+
+/** Many write "geht`s" with a backtick. */
+const isApostrophe = (text: string, at: number) =>
+  /^\p{Script=Latin}`\p{Script=Latin}/u.test(text.slice(at - 1, at + 2));
 
 /** Code between runs of backticks; three or more make it a block. */
 export const codeSpan: InlineRule = (state, silent) => {
@@ -55,7 +61,8 @@ export const codeSpan: InlineRule = (state, silent) => {
   closing.lastIndex = start;
   let match = closing.exec(state.src);
   while (match && match[0] !== opening) match = closing.exec(state.src);
-  if (!match || match.index >= state.posMax) {
+  const isText = match && isApostrophe(state.src, state.pos) && isApostrophe(state.src, match.index);
+  if (!match || isText || match.index >= state.posMax) {
     if (!silent) state.pending += opening;
     state.pos = start;
     return true;
@@ -70,9 +77,9 @@ export const codeSpan: InlineRule = (state, silent) => {
   return true;
 };
 
-/** A formula between two pairs of dollar signs. */
+/** A formula between two pairs of dollar signs. In a makefile they begin names: "echo $$a $$b". */
 export const formula: InlineRule = (state, silent) => {
-  const pattern = /\$\$(?!\$)(.+?)\$\$(?!\$)/y;
+  const pattern = /\$\$(?!\$)((?:(?!\$\$).)+)\$\$(?![$\w({])/y;
   pattern.lastIndex = state.pos;
   const match = pattern.exec(state.src);
   // "$$ - $$$" is what a restaurant costs.
@@ -89,14 +96,23 @@ export const formula: InlineRule = (state, silent) => {
 };
 
 /**
- * Device addresses and code have colons as the names of emojis do: "3c:ab:12", "sync::watch::Sender", "for (;;)". So has
- * the line below a table's head: "|:--:|".
+ * Device addresses and code have colons as the names of emojis do: "3c:ab:12", "sync::watch::Sender", "for (;;)". So have
+ * the line below a table's head, "|:--:|", places in a file or book, as "a.c:100: b", and what a shell joins: "${A}:${B}".
+ * "CRP <3 mg/l" is no heart, and the grade in "(A, B-)" wears no glasses.
  */
+const ofSigns = new RegExp(
+  [
+    /(?:^|[^:\w+-])\w[\w+-]*:(?:[\w+-]*:)*:?[a-z][\w+-]*::?\w|[;)];[()]|^[\s|:-]{4,}$/,
+    /\w:(?:100|1234):|[)'"\]]::[a-z]|:\$[({]/,
+    /<3 ?(?:%|(?:[ckmnµ]?(?:g|l|m|mol|s)|min|hours?|days?|weeks?|months?|years?)\b)/,
+    /\([^()]*[bx\d]-\)/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'i',
+);
+
 export function noEmoji({ tokens }: StateCore): void {
   for (const token of tokens.flatMap(({ children }) => children ?? []))
-    if (
-      token.type === 'text' &&
-      /(?:^|[^:\w+-])\w[\w+-]*:(?:[\w+-]*:)*:?[a-z][\w+-]*::?\w|[;)];[()]|^[\s|:-]{4,}$/i.test(token.content)
-    )
-      token.type = 'text_special';
+    if (token.type === 'text' && ofSigns.test(token.content)) token.type = 'text_special';
 }

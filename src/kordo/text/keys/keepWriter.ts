@@ -14,7 +14,7 @@ const takesLetters = (element: Element | null): element is HTMLElement =>
   (element.isContentEditable || (element.matches('input, textarea') && !element.matches(wordless)));
 
 /** Here one reads and copies, or chooses: all keys are for what was pressed, and none for a place that isn't looked at. */
-const ownKeys = '[role=menu], [role=menu] *, .nestedSelectable';
+const ownKeys = '[role=menu], [role=menu] *, .nestedSelectable, .mobile-date td *';
 
 /** What plays or slides is moved by these keys. All others are for the text. */
 const slides = 'video, [role=slider], [type=range]';

@@ -12,7 +12,7 @@ import type { Attrs } from '../../base/schema/specTypes';
 import { createSmartTable } from '../../base/tables/createSmartTable';
 import { encodeBase64Text } from '../../base/text/base64';
 import type { Trigger, TypebehindRule } from '../../base/text/TypebehindRule';
-import { byPattern, deleteTyped, replaceTyped } from '../../base/text/typedText';
+import { addressInBrackets, byPattern, deleteTyped, replaceTyped } from '../../base/text/typedText';
 import { insertHorizontalRule } from '../rules/insertHorizontalRule';
 
 export const counted = (tr: Transaction, category: string, action: string): Transaction =>
@@ -130,7 +130,8 @@ const smarttable: TypebehindRule = {
 
 const mathblock: TypebehindRule = {
   name: 'mathblock',
-  match: byPattern(/^\$\$(.+)?\$\$$/i),
+  // Of two formulas in a line neither is taken for the other's end.
+  match: byPattern(/^\$\$((?:(?!\$\$).)+)?\$\$$/),
   process(state, dispatch, [, latex = ''], start, end, trigger) {
     if (!atStartOfParagraph(state.doc.resolve(start), true)) return;
     const block = state.schema.nodes.mathblock.create({ latex: encodeBase64Text(latex) });
@@ -143,7 +144,7 @@ const mathblock: TypebehindRule = {
 
 const img: TypebehindRule = {
   name: 'img',
-  match: byPattern(/!\[([^\]\n]+)\](?:\((\S+)\))?$/),
+  match: byPattern(new RegExp(`!\\[([^\\]\\n]+)\\](?:\\((${addressInBrackets})\\))?$`)),
   process(state, dispatch, [, name, address = EMPTY_IMAGE_URL], start, end, trigger) {
     if (sourceRuns(address)) return;
     const picture = state.schema.nodes.img.create({ url: address, src: address, alt: name });

@@ -42,7 +42,8 @@ const smiley: TypebehindRule = {
 const emoji: TypebehindRule = {
   name: 'emoji',
   match(_state, text): MatchResult | null {
-    const [typed, alias] = /:([^\s:]+):$/.exec(text) ?? [];
+    // "Psalm 119:100:" is a place, and so is "a.c:100:".
+    const [typed, alias] = /(?!\b:\d+:$):([^\s:]+):$/.exec(text) ?? [];
     const symbol = alias && emojiNamed(alias);
     return typed && symbol ? [typed, symbol] : null;
   },
