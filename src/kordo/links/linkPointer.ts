@@ -5,7 +5,7 @@ import { analyticsHelper } from '../base/analytics/analyticsTracker';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
 import { markExtentAt } from '../base/document/findMarks';
-import { linkHrefOfNode } from '../base/document/linkMarks';
+import { linkHrefOfNode, tappedLinkEnds } from '../base/document/linkMarks';
 import { commentHooks } from '../base/editor/commentHooks';
 import { windowCoords } from '../base/geometry/domGeometry';
 import { HostNotifier } from '../base/host/hostNotifier';
@@ -52,16 +52,19 @@ export function handleLinkTap(view: EditorView, { target, srcEvent, center }: Ta
   if (!platform.getIsMobile() || editorConfig.getConfig()?.mode === 'history') return false;
   if (!(target instanceof Node) || !view.dom.contains(target)) return false;
   const found = view.posAtCoords({ left: srcEvent.clientX || center.x, top: srcEvent.clientY || center.y });
-  const node = found && view.state.doc.nodeAt(found.pos);
+  const { doc, schema } = view.state;
+  const node = found && doc.nodeAt(found.pos);
   const href = linkHrefOfNode(node);
+  tappedLinkEnds.delete(doc);
   if (!found || !href) return false;
   if (!view.editable) {
     openLink(href);
     analyticsHelper('associatednotes_editor_click', 'note_editor_block');
     return true;
   }
-  const extent = markExtentAt(view.state.doc.resolve(found.pos), view.state.schema.marks.link);
-  const { left, right, top, bottom } = windowCoords(view, extent?.to ?? found.pos);
+  const end = markExtentAt(doc.resolve(found.pos), schema.marks.link)?.to ?? found.pos;
+  tappedLinkEnds.set(doc, end);
+  const { left, right, top, bottom } = windowCoords(view, end);
   HostNotifier.send('linkMenu', {
     href,
     title: node?.text ?? '',

@@ -2,7 +2,7 @@ import type { EditorState } from 'prosemirror-state';
 import { trackMarkdownUsage } from '../base/analytics/markdownUsage';
 import { HostNotifier } from '../base/host/hostNotifier';
 import type { MatchResult, TriggerType, TypebehindRule } from '../base/text/TypebehindRule';
-import { byPattern } from '../base/text/typedText';
+import { addressInBrackets, byPattern } from '../base/text/typedText';
 
 const address = '((?:(?:https?://|ftp://|www\\.)\\S+|[a-z0-9\\-.]+\\.(?:com|net|edu|org))(?:[:/#?]\\S*|\\b))';
 
@@ -35,7 +35,9 @@ function linkTrigger(
 
 const markdownLink: TypebehindRule = {
   name: 'markdownLink',
-  match: byPattern(new RegExp(`(?:^|\\s)\\[([^\\]\\n\\r]*)]\\(${address}\\)$`, 'i')),
+  match: byPattern(
+    new RegExp(`(?:^|\\s)\\[([^\\]\\n\\r]*)]\\((?=${addressInBrackets}\\)$)${address}\\)$`, 'i'),
+  ),
   getTriggerType: (_state, _match, _start, _end, trigger) =>
     trigger === '\n' ? { append: false, stopPropagation: true } : undefined,
   process({ tr, schema }, dispatch, [matched, text, target], start, end) {

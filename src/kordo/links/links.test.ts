@@ -10,6 +10,7 @@ import { standingNote } from '../base/testing/standingNote';
 import { ask, canRun, make, marked, openEditor, p, run, select, shape } from '../base/testing/testEditor';
 import { createLinkCommand } from './createLinkCommand';
 import { unlinkCommand } from './linkCommands';
+import { handleLinkTap } from './linkPointer';
 import { linkPopoverPlugin } from './linkPopoverPlugin';
 
 const sent = vi.spyOn(HostNotifier, 'send').mockReturnValue(true);
@@ -74,11 +75,34 @@ test.each([
   ).toBe(linked);
 });
 
+test('what the app does about a tapped link is done to it, though an iPhone puts the caret behind it', () => {
+  platform.init('ios');
+  const view = openEditor(p(['see ', marked('docs', link('http://a')), ' here']));
+  const tap = () => {
+    const { left, top, bottom } = view.coordsAtPos(7, 1);
+    const place = { x: left + 1, y: (top + bottom) / 2 };
+    handleLinkTap(view, { target: view.dom, srcEvent: {}, center: place });
+    select(view, 9);
+  };
+  tap();
+  expect(ask(view, createLinkCommand, 'createlink')).toEqual({ title: 'docs', url: 'http://a' });
+  create(view, { url: 'http://b', title: 'docs' });
+  expect(hrefs(view)).toEqual(['docs:http://b']);
+  tap();
+  run(view, unlinkCommand, 'unlink');
+  expect(hrefs(view)).toEqual([]);
+  expect(view.state.doc.textContent).toBe('see docs here');
+  expect(view.state.selection.from).toBe(9);
+});
+
 test('a link that ends the line above the selection stays', () => {
   const view = openEditor(p([marked('a', link('http://a'))]), p('b'));
   select(view, 2, 5);
   create(view, 'http://b');
   expect(hrefs(view)).toEqual(['a:http://a', 'b:http://b']);
+  select(view, 2, 5);
+  run(view, unlinkCommand, 'unlink');
+  expect(hrefs(view)).toEqual(['a:http://a']);
 });
 
 test('text that runs over blocks stays in its blocks', () => {

@@ -1,6 +1,7 @@
 import { history } from 'prosemirror-history';
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { loadEmojis } from '../../../common/text/emoticons';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { block, openNote, p } from '../../base/testing/noteView';
@@ -30,6 +31,7 @@ test.each([
   ['**ab** {ArrowLeft}{Backspace}', 'p(bold("a"), " ")'],
   ['**ab** c{Backspace}{Backspace}', 'p(bold("ab"))'],
   ['$$x$$ a', 'mathblock, p("a")'],
+  ['$$x$$,$$y$$ ', 'p("$$x$$,$$y$$ ")'],
   ['**a** b', 'p(bold("a"), " b")'],
   ['`a` b', 'p(code("a"), " b")'],
   ['**http://a.b** c', 'p(bold("http://a.b"), " c")'],
@@ -38,10 +40,18 @@ test.each([
   ['好的~明天见~ ^_^ ', 'p("好的~明天见~ ^_^ ")'],
   ['Na^+^ v~平均~ ', 'p("Na", superscript("+"), " v", subscript("平均"), " ")'],
   ['[a](b.com) c', 'p(link("a"), " c")'],
+  ['[a](http://b.co/c_(d)) e', 'p(link("a"), " e")'],
+  ['[a](http://b.co),[c](http://d.co) ', 'p("[a](http://b.co),[c](http://d.co) ")'],
   ['![a](http://b.test/c.png) ', 'img, p'],
+  ['![a](http://b.test/c.png)(d) ', 'p("![a](http://b.test/c.png)(d) ")'],
   ['![a](javascript:b) ', 'p("![a](javascript:b) ")'],
 ])('typing %j', async (keys, expected) => {
   expect(String(await type(keys))).toBe(`doc(${expected})`);
+});
+
+test('a number between colons is an emoji only by itself', async () => {
+  await loadEmojis();
+  expect(String(await type('Psalm 119:100: a :100: b'))).toBe('doc(p("Psalm 119:100: a 💯 b"))');
 });
 
 const locked = block('crypt', { ciphertext: 'U2Vj' });
