@@ -14,6 +14,7 @@ import { History } from './commands/History';
 import type { TemplatePlugin } from './commands/TemplatePlugin';
 import { type FieldInfo, iterateFields } from './FieldInfo';
 import { fieldClasses } from './fields/fieldClasses';
+import { StillCard } from './StillCard';
 import { templateTexts } from './templateTexts';
 import './template.css';
 
@@ -98,6 +99,8 @@ export class Template {
       stripStyle: config.stripStyle,
     };
     this.isSetup = true;
+    this.editor.surface = surface;
+    this.editor.plugins.registerPlugin(new StillCard());
     this.editor.life.listen(surface, 'click', openLink);
     if (!template.contentClass) {
       log.warning('Unnecessary setup of Template w/o contentClass');

@@ -233,6 +233,21 @@ test('the app’s menu selects and cuts what is written in a field', async () =>
   expect(line().textContent).toBe('');
 });
 
+test('a card is printed and exported as it is now, and stands alone afterwards', async () => {
+  const phone = field('phone', 'phone', context('home') + value('12'));
+  await start(field('field', 'contact-org', 'Org') + phone + field('field', 'contact-title', ''));
+  editor.field.style.display = 'none';
+  await write('Inc');
+  editor.execCommand('printpreview');
+  expect(document.getElementById('print-container')!.textContent).toBe('IncHome12');
+  expect(template.getElement().getClientRects()).toHaveLength(0);
+  editor.execCommand('printpreview', undefined, { disable: true });
+  expect(template.getElement().getClientRects()).toHaveLength(1);
+  expect(editor.field.getClientRects()).toHaveLength(0);
+  const { document: main } = editor.queryCommandValue('exportWord') as { document: string };
+  expect(main.replace(/<[^>]*>/g, '')).toBe('IncHome12');
+});
+
 test('any link of the card goes to the host, and the page stays', async () => {
   await start('<div><a href="https://a.b/"><b>site</b></a></div>');
   const click = new MouseEvent('click', { bubbles: true, cancelable: true });

@@ -44,6 +44,24 @@ test.each([
   expect(savedContent(editor)).toBe(once);
 });
 
+test('the parts of a table become one, in the order and on the grounds in which one sees them', async () => {
+  const part = (tag: string, text: string, colour: string) =>
+    `<${tag} style="background-color: ${colour}; color: white;"><tr>${td(text)}</tr></${tag}>`;
+  const head = part('thead', 'head', 'navy');
+  const bodies = `<tbody><tr>${td('one')}</tr></tbody>${part('tbody', 'two', 'green')}`;
+  editor = await startEditor(
+    `<vq-note><table>${head}${bodies}${part('tfoot', 'total', 'black')}</table></vq-note>`,
+  );
+  const table = editor.field.querySelector('table')!;
+  expect(table.tBodies).toHaveLength(1);
+  expect(Array.from(table.rows, row => [row.textContent, row.style.backgroundColor])).toEqual([
+    ['head', 'navy'],
+    ['one', ''],
+    ['two', 'green'],
+    ['total', 'black'],
+  ]);
+});
+
 test('colours, widths and what the newer editor says of a cell stay', async () => {
   const cell =
     ' style="--vq-typeInfo:{&quot;type&quot;:&quot;text&quot;}; background-color: rgb(255, 0, 0);"';

@@ -158,6 +158,14 @@ test.each<[string, string[], Record<number, () => (Node | string)[]>, string[]]>
   table.remove();
 });
 
+test.each(['td', 'tr', 'table'])('cells of a nested table keep the ground that its %s has', selector => {
+  const inner = tableOf('1');
+  (inner.querySelector(selector) ?? inner).setAttribute('bgcolor', '#333333');
+  const table = tableAround(inner, 'k');
+  flatten(table);
+  expect(cellsForNode(table).map(cell => cell.style.backgroundColor)).toEqual(['rgb(51, 51, 51)', '']);
+});
+
 const stored = (...rows: string[]) =>
   `<vq-note><div>x</div><table><tbody>${rows
     .map(row => `<tr>${[...row].map(text => `<td><div>${text}</div></td>`).join('')}</tr>`)
@@ -377,6 +385,15 @@ test.each([
   editor!.execCommand(command);
   await userEvent.keyboard('!');
   expect(grid(table)).toEqual(expected);
+});
+
+test('a cell that an old note has coloured can be white again', async () => {
+  const table = await open('a');
+  const [cell] = cellsForNode(table);
+  cell.setAttribute('bgcolor', '#ffcccc');
+  await caretIn('a');
+  editor!.execCommand('tablecellcolor', '#ffffff');
+  expect(getComputedStyle(cell).backgroundColor).toBe('rgba(0, 0, 0, 0)');
 });
 
 test('a dark cell has light text, also what is written there later, and marked words can be read', async () => {

@@ -1,3 +1,4 @@
+import { isFollowedByContent } from '../base/dom/emptiness';
 import { liftOutOf } from '../base/dom/liftOutOf';
 import { linkFor } from '../base/dom/links';
 import { isBr, isInlineNode, isTextNode, isWhitespaceNode, matches } from '../base/dom/nodeKinds';
@@ -15,6 +16,9 @@ import { createTodo, isTodo, toggle } from './todo';
 
 const hasContent = (line: HTMLElement) =>
   Boolean(line.textContent?.trim() || line.querySelector('img:not(.tasklist), embed, object'));
+
+/** It only keeps the line open. Before words, or another one, it parts two lines. */
+const isFiller = (node: Node | null): node is Element => isBr(node) && !isFollowedByContent(node);
 
 /** Inside the formatting of the line's first words, so that the box is as large as they are. */
 function addTodo(line: HTMLElement): void {
@@ -63,13 +67,15 @@ export class InsertTodo extends SingleCommand {
     // The check box stands in the formatting at the caret, so that goes on after it.
     this.editor!.caretFormat.keep(() => {
       const checkbox = createTodo();
-      normalize(this.editor!.getRange()!).insertNode(checkbox);
+      const caret = normalize(this.editor!.getRange()!);
+      const before = caret.startContainer.childNodes[caret.startOffset - 1] ?? null;
+      if (isFiller(before)) before.remove();
+      caret.insertNode(checkbox);
       const link = linkFor(checkbox);
       if (link) liftOutOf(link, checkbox);
       checkbox.parentNode?.normalize();
-      const { previousSibling: before, nextSibling: after } = checkbox;
-      if (isBr(after)) after.remove();
-      if (isBr(before)) before.remove();
+      const { nextSibling: after } = checkbox;
+      if (isFiller(after)) after.remove();
       placeCaretAfter(checkbox);
     });
   }

@@ -184,6 +184,20 @@ test('Alt and Enter put a check box at the caret', async () => {
   expect(savedContent(editor)).toBe(`<div>a${box()}b</div>`);
 });
 
+test.each([
+  ['by a key', 'one', '{Alt>}{Enter}{/Alt}x', 'one\nx'],
+  ['by a key before words', 'onetwo', '{Alt>}{Enter}{/Alt}x', 'one\nxtwo'],
+  ['as typed', 'one', '[[] x', 'one\nx'],
+])('a check box stays in the line that Shift and Enter began: %s', async (_, text, keys, left) => {
+  editor = await startEditor(`<div>${text}</div>`, { rte: { typebehind: { todo: true } } });
+  editor.enterEditMode();
+  placeCaret(editor, 'one');
+  await userEvent.keyboard(`{Shift>}{Enter}{/Shift}${keys}`);
+  expect(allTodos(editor.field)).toHaveLength(1);
+  // The box stands between.
+  expect(savedContent(editor).replace(box(), '')).toBe(`<div>${left.replace('\n', '<br />')}</div>`);
+});
+
 test('checking a box on Android needs no keyboard', async () => {
   await start(line('milk'), 'android');
   editor.field.focus();

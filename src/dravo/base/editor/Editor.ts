@@ -60,6 +60,8 @@ export class Editor extends EditableField {
   readonly context: EditorContext;
   /** The real-time layer of a shared note. */
   realtime: RealtimeLayer | null = null;
+  /** Where the page shows the note: a contact card has a place of its own. */
+  surface = this.field;
   readonly plugins = new EditorPlugins(this);
   readonly multirange = new EditorMultiRange(this);
   readonly selection = new EditorSelection(this);

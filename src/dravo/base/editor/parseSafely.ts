@@ -1,3 +1,4 @@
+import { dropIdleNumbers } from '../../../common/dom/dropIdleNumbers';
 import { readForeignBoxes } from '../../../common/dom/foreignBoxes';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { cleanForeignMarkup, cleanStoredMarkup } from '../../../common/trust/cleanMarkup';
@@ -66,6 +67,7 @@ export function parseSafely(
     isForeign ? withBoxes(markup) : markup,
     source === format.VQML ? { keepsText: true } : editorForms,
   );
+  if (isForeign) dropIdleNumbers(content);
   // In many pages a heading is a button, which shows what is below it.
   if (isForeign)
     for (const heading of content.querySelectorAll('h1, h2, h3, h4, h5, h6')) {

@@ -17,8 +17,20 @@ function joinWithPrevious(list: Element | null): void {
   list.remove();
 }
 
-function indentItem(item: Element): void {
-  const { nextElementSibling: after, previousElementSibling: before } = item;
+/** A marker of its own would stay what it is in a list of the other kind: a bullet, or a number. */
+function dropMarker(element: HTMLElement): void {
+  element.removeAttribute('type');
+  element.style.removeProperty('list-style');
+  if (!element.getAttribute('style')) element.removeAttribute('style');
+}
+
+function changeKind(list: HTMLElement, kind: ListKind): HTMLElement {
+  for (const each of [list, ...list.querySelectorAll<HTMLElement>(':scope > li')]) dropMarker(each);
+  return changeTagName(list, kind);
+}
+
+function indentItem(item: HTMLElement): void {
+  const { nextElementSibling: after, previousElementSibling: before, parentNode: list } = item;
   if (isList(after)) after.prepend(item);
   else if (isList(before)) before.append(item);
   else {
@@ -26,10 +38,11 @@ function indentItem(item: Element): void {
     item.replaceWith(nested);
     nested.append(item);
   }
+  if (getTagName(item.parentNode) !== getTagName(list)) dropMarker(item);
   if (isList(after)) joinWithPrevious(after);
 }
 
-function outdentItem(item: Element): void {
+function outdentItem(item: HTMLElement): void {
   const list = item.parentElement!;
   if (item.nextSibling) {
     const rest = list.cloneNode(false) as Element;
@@ -38,6 +51,7 @@ function outdentItem(item: Element): void {
   }
   list.after(item);
   if (!isList(item.parentNode)) flattenElement(item);
+  else if (getTagName(item.parentNode) !== getTagName(list)) dropMarker(item);
   if (isEmpty(list) || !list.firstChild) list.remove();
 }
 
@@ -50,7 +64,7 @@ function keepingPlace(editor: Editor, change: () => void): void {
 /** Moves each selected item once, however many of its paragraphs are selected. */
 function moveSelection(
   editor: Editor,
-  moveItem: (item: Element) => void,
+  moveItem: (item: HTMLElement) => void,
   moveParagraph: (paragraph: HTMLElement) => void,
   isLastFirst = false,
 ): boolean {
@@ -97,7 +111,7 @@ function joinWithNext(list: Element): void {
 }
 
 /** Takes the item's paragraphs out of all lists, which are parted around them. */
-function outOfList(item: Element): void {
+function outOfList(item: HTMLElement): void {
   while (isList(item.parentNode)) outdentItem(item);
 }
 
@@ -113,7 +127,7 @@ export function toggleListsInSelection(editor: Editor, isInList: boolean, kind: 
     for (const paragraph of others) {
       const item = paragraph.parentElement;
       if (!isLi(item)) intoList(paragraph, kind);
-      else if (!isIn(paragraph)) joinWithPrevious(changeTagName(item.parentElement!, kind));
+      else if (!isIn(paragraph)) joinWithPrevious(changeKind(item.parentElement!, kind));
     }
     // The last one first, so that what follows them is moved once.
     for (const item of [...items].reverse()) outOfList(item);

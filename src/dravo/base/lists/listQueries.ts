@@ -1,7 +1,7 @@
 import { isPrecededByInlineContent } from '../dom/emptiness';
 import { getTagName, isLi, isList, isTextNode } from '../dom/nodeKinds';
 import { blockAncestor, closest } from '../dom/walkNodes';
-import { allInSelection } from '../paragraphs/paragraph';
+import { allInSelection, paragraphFor, prevParagraph } from '../paragraphs/paragraph';
 import { normalize } from '../range/normalize';
 import { currentRange } from '../range/rangePoints';
 import { normalizeListItem } from './normalizeLists';
@@ -53,7 +53,11 @@ export function isSelectionInList(range: Range | null, kind: ListKind | 'all'): 
 }
 
 function isCursorAtBeginningOfListItem({ collapsed, startContainer, startOffset }: Range): boolean {
-  if (!collapsed || startOffset !== 0 || !itemFor(startContainer)) return false;
+  const item = itemFor(startContainer);
+  if (!collapsed || startOffset !== 0 || !item) return false;
+  // A further line of the item joins the one before it.
+  const line = paragraphFor(startContainer);
+  if (line && item.contains(prevParagraph(line))) return false;
   return !isPrecededByInlineContent(startContainer, blockAncestor(startContainer));
 }
 

@@ -67,6 +67,16 @@ test('a Word document has the text, the lists, the tables and what they refer to
   ]);
 });
 
+test('the card of a document is its link in Word', async () => {
+  const href = 'https://docs.google.com/document/d/1AbCdEfGhIjKlM/edit';
+  const content = `<div><a rev="vq_rl_small" href="${href}">Plan</a></div>`;
+  editor = await startEditor(`<vq-note>${content}</vq-note>`, { rte: { richLinks: true } });
+  expect(editor.field.querySelector('img.vq-richlink')).not.toBeNull();
+  const { document: main, _rels } = editor.queryCommandValue('exportWord') as Parts;
+  expect(parse(main).documentElement.textContent).toBe('Plan');
+  expect(_rels).toContain(href);
+});
+
 const inCell = (content: string) =>
   `<table><tbody><tr><td>${content}</td><td><div>b</div></td></tr></tbody></table>`;
 const inCode = (content: string) => `<div style="-vq-codeblock: true;">${content}</div>`;

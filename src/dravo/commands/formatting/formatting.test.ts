@@ -188,6 +188,20 @@ test.each(['removeformat', 'simpletext', 'plaintext'])(
   },
 );
 
+test('plain text leaves comments on their words, and the table around them whole', async () => {
+  const commented = (text: string) => `<b><span style="-vq-comment: t1;">${text}</span></b>`;
+  const row = (...cells: string[]) => `<tr>${cells.map(cell => `<td><div>${cell}</div></td>`).join('')}</tr>`;
+  const table = `<table>${row('a', commented('b'))}${row('c', 'd')}</table>`;
+  await open(`<h1>one ${commented('two')}</h1>${table}<div>end</div>`);
+  placeCaret(editor, 'one');
+  editor.execCommand('plaintext');
+  const texts = (selector: string) =>
+    [...editor.field.querySelectorAll(selector)].map(({ textContent }) => textContent);
+  expect(texts('vq-comment')).toEqual(['two', 'b']);
+  expect(texts('tr > td')).toEqual(['a', 'b', 'c', 'd']);
+  expect(editor.field.querySelector('b, h1')).toBeNull();
+});
+
 test('plain text over lines keeps the lines, the list and the blanks', async () => {
   await open('<div>a   <b>b</b></div><ul><li><div><i>c</i></div></li><li><div>d</div></li></ul>');
   select('a', 'c');

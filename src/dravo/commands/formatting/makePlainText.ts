@@ -1,7 +1,14 @@
 import { inertDocument, parseInert } from '../../../common/dom/inertDocument';
-import { wrap } from '../../base/dom/changeNodes';
+import { flattenElement, wrap } from '../../base/dom/changeNodes';
 import { createElement } from '../../base/dom/createElement';
-import { isBlockNode, isBr, isElementNode, isList, isWhitespaceNode } from '../../base/dom/nodeKinds';
+import {
+  isBlockNode,
+  isBr,
+  isElementNode,
+  isInlineStyleNode,
+  isList,
+  isWhitespaceNode,
+} from '../../base/dom/nodeKinds';
 import { plainText } from '../../base/dom/plainText';
 import type { Editor } from '../../base/editor/Editor';
 
@@ -16,6 +23,22 @@ function textOf(element: HTMLElement, editor: Editor): string {
   return plainText(needsFilters ? parseInert(editor.plugins.getClipboardContent(holder)) : holder);
 }
 
+/** Around what stays: an encrypted passage, or a comment on its words. A table then keeps its cells. */
+function makePartsPlain(element: HTMLElement, editor: Editor): Node[] {
+  const isTable: boolean = element.matches('vq-table, table');
+  const parts = isTable ? element.querySelectorAll('td, th') : element.childNodes;
+  const plain = [...parts].flatMap(part => makePlainText(part, editor));
+  if (element.querySelector('.vq-crypt')) return plain;
+  const isFormatting: boolean = isInlineStyleNode(element);
+  if (isFormatting || element.matches('a, .vq-code')) flattenElement(element);
+  else if (element.matches('div, p, h1, h2, h3, h4, h5, h6')) {
+    const line = createElement('div', {}, ...element.childNodes);
+    element.replaceWith(line);
+    return [line];
+  }
+  return plain;
+}
+
 /** Puts the node's text in its place, in the font of plain text and with a paragraph for each line. */
 export function makePlainText(node: Node, editor: Editor): Node[] {
   const inFont = (...content: (string | Node)[]) =>
@@ -24,8 +47,8 @@ export function makePlainText(node: Node, editor: Editor): Node[] {
   if (!isElementNode(node)) return [wrap(node, inFont())];
   // Its text would stand in the clear, or be lost.
   if (node.matches('.vq-crypt')) return [node];
-  if (node.querySelector('.vq-crypt'))
-    return [...node.childNodes].flatMap(child => makePlainText(child, editor));
+  if (node.matches('vq-comment') || node.querySelector('.vq-crypt, vq-comment'))
+    return makePartsPlain(node, editor);
   const text = textOf(node, editor);
   const isBlock: boolean = isBlockNode(node);
   if (!isBlock && !text.includes('\n')) {

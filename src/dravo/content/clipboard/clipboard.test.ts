@@ -90,6 +90,12 @@ test.each<[string, string, string | object, string]>([
     '<ul><li>1</li><li>2</li></ul>',
     `<ul>${items('1', '2|')}</ul>`,
   ],
+  [
+    'items beside which a page has written their numbers',
+    lines('|'),
+    '<ol><li value="1">1</li><li value="2">2</li></ol>',
+    `<ol>${items('1', '2|')}</ol>`,
+  ],
   ['a table in an item', `<ul>${items('a|')}</ul>`, table('1', lines('2')), `<ul>${items('a1', '2|')}</ul>`],
   ['a table in a line', lines('a|b'), table('1'), `${lines('a')}${table(lines('1'))}${lines('|b')}`],
   ['a table in an empty note', lines('|'), table('1'), `${lines('')}${table(lines('1'))}${lines('|')}`],

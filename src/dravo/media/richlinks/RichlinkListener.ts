@@ -1,7 +1,7 @@
 import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
-import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { componentElementFor, decorate, offer } from './richlink';
+import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
+import { all, componentElementFor, decorate, offer, redraw } from './richlink';
 import './richlinks.css';
 
 /** Hands what happens on a card to the service that it belongs to. */
@@ -22,6 +22,12 @@ export class RichlinkListener extends BasePlugin {
   private offer(name: 'handleClick' | 'handleMouseMove' | 'handleMouseOut', event: MouseEvent): unknown {
     const card = componentElementFor(event.target as Node);
     return card ? offer(name, card, event, this.editor!) : undefined;
+  }
+
+  /** So a page that turns dark, or light, has all that is drawn in it drawn again. */
+  override handleAfterExecCommand({ command }: CommandEvent): void {
+    if (command === 'forceRenderResource')
+      for (const card of all(this.editor!.field)) redraw(card, this.editor!);
   }
 
   override handleClick(event: MouseEvent): unknown {

@@ -7,6 +7,8 @@ export interface RichlinkProvider {
   decorate(anchor: HTMLAnchorElement, editor: Editor): void;
   /** The link that takes the card's place in the note. */
   undecorate(card: HTMLElement): HTMLElement;
+  /** The page has other colours. */
+  redraw(card: HTMLElement, editor: Editor): void;
   /** Each answers true for an event that it took. */
   handleClick(card: HTMLElement, event: MouseEvent, editor: Editor): boolean;
   handleMouseMove(card: HTMLElement, event: MouseEvent, editor: Editor): boolean;

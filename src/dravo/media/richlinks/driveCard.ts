@@ -57,14 +57,16 @@ function placeCaretAfter(card: HTMLElement): void {
   selectRange(range);
 }
 
-/** The link itself for running text, else a picture in its place that keeps what the link held. */
+/** The link itself for running text, else a picture in its place that keeps what the link held, in light colours. */
 export function convertAnchorToRichlink(anchor: HTMLAnchorElement, editor: Editor): HTMLElement {
   const hadCaret = holdsCaret(anchor, editor);
   let card: HTMLElement = anchor;
   if (!isMinimal(anchor)) {
     card = document.createElement('img');
     for (const { name, value } of anchor.attributes) card.setAttribute(name, value);
-    card.dataset.content = anchor.innerHTML;
+    const content = anchor.cloneNode(true) as HTMLElement;
+    if (isDarkmodeEnabled()) convertDomToLightMode(content);
+    card.dataset.content = content.innerHTML;
     if (editor.config.client === 'win') card.setAttribute('draggable', 'false');
     // Put in before the link goes, so that a caret after the link is after the card.
     anchor.before(card);
@@ -91,7 +93,6 @@ export function convertRichlinkToAnchor(card: HTMLElement): HTMLElement {
   removeStyle(anchor, 'min-width');
   const { content = '', title, href = '' } = card.dataset;
   anchor.append(...parseInert(content).childNodes);
-  if (isDarkmodeEnabled()) convertDomToLightMode(anchor);
   setLinkText(anchor, title || href);
   card.replaceWith(anchor);
   return anchor;
@@ -141,25 +142,30 @@ function renderSmall(card: HTMLElement, editor: Editor, thumbnail?: HTMLImageEle
 }
 
 /** Draws at once, and once more when a thumbnail has come. No undo takes a drawing back. */
+export async function drawPictureAsync(card: HTMLElement, editor: Editor): Promise<void> {
+  const { thumbnail } = card.dataset;
+  const draw = (image?: HTMLImageElement) =>
+    editor.undoRedo?.unrecorded(() => renderSmall(card, editor, image));
+  draw();
+  if (!thumbnail) return;
+  const image = await editor.life.inTime(loadThumbnailAsync(thumbnail));
+  if (card.dataset.thumbnail === thumbnail) draw(image);
+}
+
 export async function renderRichlinkAsync(
   card: HTMLElement,
   editor: Editor,
   texts: CardTexts = {},
 ): Promise<void> {
   const { dataset } = card;
-  const thumbnail = mayFetch(texts.thumbnail) ? texts.thumbnail! : '';
   // The text of a link is content, and what says whether it was rewritten goes with it.
   if (isMinimal(card)) renderMinimal(card, editor, texts);
   editor.undoRedo?.unrecorded(() => {
     dataset.icon = `${editor.config.images.path}/${texts.icon ?? loadingIcon}.svg`;
     dataset.line2 = texts.line2 || dataset.line2 || loc.t('Google Drive');
     dataset.connectText = texts.connectText ?? '';
-    dataset.thumbnail = thumbnail;
-    if (isMinimal(card)) return;
-    dataset.line1 = texts.line1 || dataset.line1 || dataset.href;
-    renderSmall(card, editor);
+    dataset.thumbnail = mayFetch(texts.thumbnail) ? texts.thumbnail : '';
+    if (!isMinimal(card)) dataset.line1 = texts.line1 || dataset.line1 || dataset.href;
   });
-  if (!thumbnail) return;
-  const image = await editor.life.inTime(loadThumbnailAsync(thumbnail));
-  if (dataset.thumbnail === thumbnail) editor.undoRedo?.unrecorded(() => renderSmall(card, editor, image));
+  if (!isMinimal(card)) await drawPictureAsync(card, editor);
 }

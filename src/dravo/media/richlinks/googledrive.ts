@@ -12,6 +12,7 @@ import {
   type CardTexts,
   convertAnchorToRichlink,
   convertRichlinkToAnchor,
+  drawPictureAsync,
   getMimeType,
   iconOf,
   isMinimal,
@@ -189,6 +190,9 @@ export const googledrive: RichlinkProvider = {
     updateRichlinkAsync(card, editor, false).catch(warn);
   },
   undecorate: convertRichlinkToAnchor,
+  redraw(card, editor) {
+    if (!isMinimal(card)) drawPictureAsync(card, editor).catch(warn);
+  },
   handleClick(card, event, editor) {
     if (isMinimal(card)) return false;
     event.preventDefault();

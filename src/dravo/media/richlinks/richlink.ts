@@ -87,6 +87,8 @@ export function undecorate(card: HTMLElement): void {
   removeCardMarks(anchor);
 }
 
+export const redraw = (card: HTMLElement, editor: Editor): void => providerOf(card)?.redraw(card, editor);
+
 type CardEvent = 'handleClick' | 'handleMouseMove' | 'handleMouseOut';
 
 /** Lets the card's service have the event. */

@@ -2,10 +2,13 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Auth } from '../../../common/host/Auth';
 import type { Editor } from '../../base/editor/Editor';
+import { setDarkmode } from '../../base/store/actions';
+import { dispatch } from '../../base/store/pageStore';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 
 let editor: Editor;
 afterEach(() => {
+  dispatch(setDarkmode(false));
   editor?.cleanup();
   vi.restoreAllMocks();
 });
@@ -79,6 +82,20 @@ test('each display type shows what belongs to it', async () => {
 test.each(['small', 'minimal'])('a %s card is saved with all that its link had', async type => {
   const content = `<div><a rev="vq_rl_${type}" href="${href}" title="Tip" style="color: red;">Our <span style="color: red; font-weight: bold;">plan</span></a></div>`;
   expect(await open(content, never)).toHaveLength(1);
+  expect(savedContent(editor)).toBe(content);
+});
+
+test.each([
+  ['dark', false],
+  ['light', true],
+])('on a page that turns %s a card does too, and is saved as it was', async (_, wasDark) => {
+  dispatch(setDarkmode(wasDark));
+  const content = `<div>${link('vq_rl_small', 'Our <span style="color: red;">plan</span>')}</div>`;
+  const [card] = await open(content, never);
+  const drawn = card.getAttribute('src');
+  dispatch(setDarkmode(!wasDark));
+  editor.undoRedo!.followDarkmode();
+  expect(card.getAttribute('src')).not.toBe(drawn);
   expect(savedContent(editor)).toBe(content);
 });
 

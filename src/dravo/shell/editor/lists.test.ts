@@ -32,6 +32,20 @@ test.each([
     `<ul>${items('a')}</ul><div>b</div><ul>${items('c')}</ul>`,
   ],
   ['a list into one of the other kind', abc, 'b', 'insertorderedlist', `<ol>${items('a', 'b', 'c')}</ol>`],
+  [
+    'a list with markers of its own into one of the other kind',
+    '<ul style="list-style-type: square;"><li style="list-style-type: disc;"><div>a</div></li></ul>',
+    'a',
+    'insertorderedlist',
+    `<ol>${items('a')}</ol>`,
+  ],
+  [
+    'an item with a marker of its own out into a list of the other kind',
+    `<ol>${items('a')}<ul><li style="list-style-type: circle;"><div>b</div></li></ul></ol>`,
+    'b',
+    'outdent',
+    `<ol>${items('a', 'b')}</ol>`,
+  ],
   ['an item in', abc, 'b', 'indent', `<ul>${items('a')}<ul>${items('b')}</ul>${items('c')}</ul>`],
   [
     'an item out',
@@ -63,6 +77,12 @@ test.each([
     'a',
     '{Shift>}{Enter}{/Shift}x',
     `<ul><li><div>a</div><div>x</div></li>${items('b', 'c')}</ul>`,
+  ],
+  [
+    'Backspace before a further line of an item joins it to the one above',
+    'c',
+    '{Shift>}{Enter}{/Shift}x{ArrowLeft}{Backspace}y',
+    `<ul>${items('a', 'b', 'cyx')}</ul>`,
   ],
   [
     'Tab moves an item in, Shift and Tab out again',

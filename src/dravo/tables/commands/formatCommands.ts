@@ -133,6 +133,8 @@ export class TableCellColor extends CellCommand {
     colourText(cells, text);
     for (const cell of cells) {
       const { style } = cell;
+      // Old notes say it there.
+      cell.removeAttribute('bgcolor');
       style.removeProperty('background');
       style.borderColor = border;
       style.backgroundColor = isReset ? '' : colour;

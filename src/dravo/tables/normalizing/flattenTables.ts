@@ -56,6 +56,15 @@ function makeRoom(table: HTMLTableElement, area: Area, taken: Set<Cell>): void {
   if (area.height > height) insertRows(table, top + height, area.height - height);
 }
 
+/** What the cell's text stands on within its own table: without it, light text would stand on white. */
+function groundOf(cell: Cell): string {
+  for (let at: HTMLElement | null = cell; at; at = at.parentElement) {
+    const colour = at.style.backgroundColor || at.getAttribute('bgcolor');
+    if (colour) return colour;
+  }
+  return '';
+}
+
 /** Gives the cells of a nested table places of their own. `taken` are the cells that hold something already. */
 function flattenOne(table: HTMLTableElement, nested: HTMLTableElement, taken: Set<Cell>): void {
   normalizeStructure(nested);
@@ -87,7 +96,8 @@ function flattenOne(table: HTMLTableElement, nested: HTMLTableElement, taken: Se
       width: endColIndex - startColIndex + 1,
     };
     const target = place(area, [...node.childNodes]);
-    if (node.style.backgroundColor) target.style.backgroundColor = node.style.backgroundColor;
+    const ground = groundOf(node);
+    if (ground) target.style.backgroundColor = ground;
   }
   for (const part of parts) taken.add(part);
 }

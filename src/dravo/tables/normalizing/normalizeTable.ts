@@ -19,8 +19,6 @@ import { infosOf, matrix } from '../model/matrix';
 import { isCompatible, isSmartTable } from './isCompatible';
 import { normalizeColgroup } from './normalizeColgroup';
 
-const rowsIn = (section: Element) => [...section.children].filter(child => getTagName(child) === 'tr');
-
 /** Where old markup says in attributes how a cell's content stands, and of a heading cell says nothing. */
 function takeOldAlignment(cell: HTMLElement): void {
   const said = (name: string) =>
@@ -66,21 +64,28 @@ function cutSpans(table: HTMLTableElement): void {
   }
 }
 
+/** All rows in one body, in the order in which they are seen: no merged cell reaches from one body into the next. */
+function joinSections(table: HTMLTableElement): HTMLTableSectionElement {
+  const body = table.tBodies[0] ?? table.createTBody();
+  const rows = [...table.rows];
+  // Without the ground of its head, a head's light text would stand on white.
+  for (const { style, parentElement: section } of rows)
+    for (const name of section === body ? [] : ['background-color', 'color'])
+      if (!style.getPropertyValue(name)) style.setProperty(name, section!.style.getPropertyValue(name));
+  body.replaceChildren(...rows);
+  return body;
+}
+
 /** One body with rows of the same length. */
 export function normalizeStructure(table: HTMLTableElement): void {
   liftCaptions(table);
-  const body = table.tBodies[0] ?? table.createTBody();
-  for (const child of [...body.childNodes]) if (getTagName(child) !== 'tr') child.remove();
-  const outer = (name: string) =>
-    [...table.querySelectorAll(`:scope > ${name}`)].flatMap(section => rowsIn(section));
-  body.prepend(...outer('thead'));
-  body.append(...outer('tfoot'));
+  const body = joinSections(table);
   if (!body.firstChild) {
     body.insertRow().append(createEmptyTd());
     return;
   }
   for (const child of [...table.childNodes])
-    if (!['tbody', 'colgroup'].includes(getTagName(child))) child.remove();
+    if (child !== body && getTagName(child) !== 'colgroup') child.remove();
   for (const row of table.rows) normalizeRow(row);
   cutSpans(table);
   let grid = matrix(table)!;

@@ -50,9 +50,9 @@ export class PrintPreview extends SingleCommand {
     this.takesFocusBack ||= editor.isFocused();
     // The browser does so a little later. A key that comes before would take the caret to the note's start.
     editor.field.blur();
-    editor.field.style.display = 'none';
+    editor.surface.style.display = 'none';
     if (shown?.isConnected) shown.replaceWith(version);
-    else editor.field.parentElement?.append(version);
+    else editor.surface.parentElement?.append(version);
     shown = version;
     document.body.classList.add(replacedClass);
     if (!editor.config.disableBackgroundPrint) document.documentElement.classList.add(HTML_PRINT_CLASS);
@@ -63,7 +63,7 @@ export class PrintPreview extends SingleCommand {
   private restore(): void {
     if (this.wasInDarkMode) pageCommands().execCommand('darkmode', true);
     this.wasInDarkMode = false;
-    if (this.editor) this.editor.field.style.display = '';
+    if (this.editor) this.editor.surface.style.display = '';
     shown?.remove();
     shown = null;
     document.body.classList.remove(replacedClass);

@@ -89,7 +89,7 @@ function shareWidth(table: Element): void {
 
 /** The note as paper can show it. */
 function printableNote(editor: Editor, texts: Labels): ChildNode[] {
-  const copy = editor.field.cloneNode(true) as HTMLElement;
+  const copy = editor.surface.cloneNode(true) as HTMLElement;
   editor.plugins.drawIntoCopy(copy);
   for (const child of copy.children) child.classList.add(PRINT_INSERT_CLASS);
   for (const file of copy.querySelectorAll('embed, .vq-media-file'))

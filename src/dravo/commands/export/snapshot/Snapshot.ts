@@ -26,7 +26,7 @@ export class Snapshot extends SingleCommand {
     wrapper.id = '__snapshotWrapper__';
     Object.assign(wrapper.style, { position: 'absolute', left: '0' });
     try {
-      const note = this.editor!.field;
+      const note = this.editor!.surface;
       const header = document.querySelector<HTMLElement>('vq-noteheader')!;
       const copies = { header: emptyCopy(header), note: emptyCopy(note) };
       copies.note.id = 'vq-note_cloned';

@@ -8,7 +8,7 @@ class LayoutCommand extends SingleCommand {
   override readonly activeOnUneditableFields = true;
 
   protected switchLayout(isOn: boolean, title = ''): void {
-    const { field, config } = this.editor!;
+    const { surface: field, config } = this.editor!;
     document.body.classList.toggle(layoutClass, isOn);
     if (config.client !== 'mac') this.editor!.execCommand('noteheader', { title, visible: isOn });
     const offset = config.client === 'android' && document.getElementById('offset');
@@ -34,7 +34,7 @@ export class SnapshotStart extends LayoutCommand {
     this.switchLayout(true, value?.title);
     // A host may go on to the next note without finishing.
     this.editor!.life.onEnd(() => document.body.classList.contains(layoutClass) && this.switchLayout(false));
-    const { offsetHeight, offsetWidth } = this.editor!.field;
+    const { offsetHeight, offsetWidth } = this.editor!.surface;
     const header = document.querySelector('vq-noteheader')?.getBoundingClientRect().height ?? 0;
     pageCommands().notifyAsync('snapshotReady', {
       success: true,

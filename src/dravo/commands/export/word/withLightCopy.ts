@@ -1,7 +1,16 @@
 import { inertDocument } from '../../../../common/dom/inertDocument';
 import { convertDomToLightMode } from '../../../base/colours/darkmode';
+import { createElement } from '../../../base/dom/createElement';
 import type { Editor } from '../../../base/editor/Editor';
 import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
+
+/** The card of a document is a picture that only the page draws: elsewhere it is its link. */
+function showLinks(copy: HTMLElement): void {
+  for (const card of copy.querySelectorAll<HTMLElement>('img.vq-richlink')) {
+    const { title, href = '' } = card.dataset;
+    card.replaceWith(createElement('a', { href }, title || href));
+  }
+}
 
 /**
  * Hands over an unseen copy of the note whose styles are those of a light page, as paper is one, and for each
@@ -11,8 +20,8 @@ export function withLightCopy<Result>(
   editor: Editor,
   read: (copy: HTMLElement, shown: Map<Element, Element>) => Result,
 ): Result {
-  const copy = inertDocument.importNode(editor.field, true);
-  const seen = editor.field.querySelectorAll('img');
+  const copy = inertDocument.importNode(editor.surface, true);
+  const seen = editor.surface.querySelectorAll('img');
   const shown = new Map([...copy.querySelectorAll('img')].map((image, at) => [image, seen[at]]));
   editor.plugins.drawIntoCopy(copy);
   for (const loading of copy.querySelectorAll('[src]')) loading.removeAttribute('src');
@@ -26,6 +35,7 @@ export function withLightCopy<Result>(
     body.classList.toggle('darkMode', on);
   };
   if (isDark) convertDomToLightMode(copy);
+  showLinks(copy);
   // Nothing is painted before the page is dark again.
   showDark(false);
   body.append(copy);

@@ -1,0 +1,16 @@
+import { BasePlugin } from '../base/plugins/BasePlugin';
+
+/** On paper, in a picture and in a document a card shows its values, and not what they are written and chosen with. */
+export class StillCard extends BasePlugin {
+  constructor() {
+    super('dravo.template.StillCard');
+  }
+
+  override drawIntoCopy(copy: HTMLElement): void {
+    for (const unseen of copy.querySelectorAll('select, .vq-editable-hidden')) unseen.remove();
+    for (const text of copy.querySelectorAll('.vq-editable')) {
+      text.removeAttribute('contenteditable');
+      text.classList.remove('vq-editable-placeholder');
+    }
+  }
+}
