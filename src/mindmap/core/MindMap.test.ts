@@ -726,6 +726,27 @@ test('a folded root stays folded in another layout, and its fold is undone after
   expect(shown()).toBe(start);
 });
 
+test('undo and redo give each branch its side back, though a newer tree has come meanwhile', async () => {
+  const sides = ['right', 'left', 'left', 'left'];
+  const children = sides.map((direction, i) => node(`n${i}`, '1', { direction }));
+  const { changes } = (await open(tree({ treeDirection: 'both', children }))).layout!;
+  const given = () => core!.getData() as MindMapRoot;
+  const sidesNow = () => given().children!.map(({ direction }) => direction);
+  const takeNewer = () => core!.update({ ...given(), name: 'theirs' }, newest => newest);
+  changes.changeDirection('organization');
+  takeNewer();
+  run('undo');
+  expect(sidesNow()).toEqual(sides);
+  changes.changeDirection('both');
+  const shared = ['right', 'right', 'left', 'left'];
+  expect(sidesNow()).toEqual(shared);
+  takeNewer();
+  run('undo');
+  expect(sidesNow()).toEqual(sides);
+  run('redo');
+  expect(sidesNow()).toEqual(shared);
+});
+
 test('a text stays open while a theme or layout is chosen, and while an answer of the AI comes', async () => {
   const { changes } = (await open()).layout!;
   run(['navigateto', 'c'], 'editnode');

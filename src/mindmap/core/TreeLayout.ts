@@ -326,9 +326,9 @@ export class TreeLayout {
   }
 
   /** Moves the first level over to the lists that the direction needs, and draws it. */
-  changeDirection(direction: TreeDirection): void {
+  changeDirection(direction: TreeDirection, share: (root: MindMapRoot) => void = splitSides): void {
     this.reOrgData(this.treeDirection, direction);
-    if (direction === TREE_DIRECTION.BOTH) splitSides(this.data);
+    if (direction === TREE_DIRECTION.BOTH) share(this.data);
     this.showLook({ treeDirection: direction });
   }
 

@@ -271,6 +271,15 @@ test('a new document opens with its central topic being written', async () => {
   await expect.poll(() => 'initCreated' in outline.getData()).toBe(false);
 });
 
+test('who was writing when the note was locked doesn’t go on in another one', async () => {
+  await open();
+  await write('1');
+  noteLives.current.access.setByHost(false);
+  outline.update(node('1', [node('d')], { name: 'other' }) as MindMapRoot);
+  noteLives.current.access.setByHost(true);
+  expect(document.getElementById('outline__textarea')).toBeNull();
+});
+
 test('a note gets the whole tree, without what is folded being said', async () => {
   await open(
     node('1', [node('a', [], { isFolded: true, _children: [node('b')], size: [1, 2] })]) as MindMapRoot,

@@ -270,6 +270,8 @@ export class Outline implements EditorDelegator {
       editNodeId: next?.id ?? '',
       closedTexts: closedTexts + 1,
       ...(text && { editFocus: nextPlace ?? ('end' as const) }),
+      // Nor does who was writing there when it was locked go on in the other one.
+      ...(isOther && { interrupted: undefined }),
     };
     const selectedGroup = new Set([...state.selectedGroup].filter(id => findNodeById(id, tree)));
     dispatch(actions.initialData({ data: tree, ...steps, text: undefined, selectedGroup, ...writing }));

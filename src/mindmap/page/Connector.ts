@@ -88,10 +88,11 @@ export class Connector {
       zoomin: signal(CLIENT_NOTIFY.ZOOMIN),
       deleteImage({ data: { id, hash } }: { data: { id: string; hash: string } }) {
         page.editNodeId = id;
-        // The note's resource may go only with the last node that shows it.
-        if (getHashMap(core.getData() as MindMapRoot)[hash] > 1) return core.handleNodeImageDelete(id);
         const resource = Object.hasOwn(page.resourcesMap, hash) && page.resourcesMap[hash];
-        if (resource) notify(CLIENT_NOTIFY.DELETE_IMAGE, { resourceGuid: resource.guid });
+        // The note's resource may go only with the last node that shows it. The page knows none of a picture
+        // that somebody else has put in since.
+        if (!resource || getHashMap(core.getData() as MindMapRoot)[hash] > 1) core.handleNodeImageDelete(id);
+        else notify(CLIENT_NOTIFY.DELETE_IMAGE, { resourceGuid: resource.guid });
       },
       firstSave: ({ name }: { name: string }) => notify(CLIENT_NOTIFY.TITLE_CHANGED, { title: name }),
       nodeClicked({ id, editing = false, pos }: { id?: string; editing?: boolean; pos?: NodeClickPos } = {}) {

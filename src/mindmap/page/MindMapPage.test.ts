@@ -356,6 +356,14 @@ test('a resource goes with the last node that shows it', async () => {
   expect(sent.at(-1)).toEqual(['deleteImage', { resourceGuid: 'g' }]);
 });
 
+test('a picture that somebody else has put in since can be deleted, too', async () => {
+  await open();
+  sent = [];
+  FakeCore.last.bus.dispatch('deleteImage', { data: { id: 'a', hash: 'theirs' } });
+  expect(FakeCore.last.calls).toContainEqual(['handleNodeImageDelete', 'a']);
+  expect(sent).toEqual([]);
+});
+
 test('the other view gets the tree as it is now, and is followed', async () => {
   const page = await open();
   const before = FakeCore.last;

@@ -1,7 +1,8 @@
+import type { MindMapNode } from '../../base/tree/treeRecord';
 import { locate } from '../../base/tree/walkTree';
 import type { TreeLayout } from '../TreeLayout';
 import { type HistoryActionType, type HistoryEntry, HISTORY_ACTION_TYPE as TYPE } from './historyTypes';
-import { applyChanges, joinChanges } from './treeChanges';
+import { applyChanges, joinChanges, type RecordChange } from './treeChanges';
 
 /** After these the selection goes to the node, or to the place that it has left. */
 const leading: ReadonlySet<HistoryActionType> = new Set([
@@ -37,16 +38,27 @@ function applyToNewer(
   layout.update({ data });
 }
 
+/** In the host's newer tree, only the branches that the step had put on a side change it again. */
+const shareAs =
+  (changes: readonly RecordChange[], side: 'before' | 'after') =>
+  ({ children }: MindMapNode): void => {
+    for (const { record, [side]: fields } of changes) {
+      const branch = 'direction' in fields && children?.find(({ id }) => id === record.id);
+      if (branch) Object.assign(branch, { direction: fields.direction });
+    }
+  };
+
 /** Takes a recorded change back, or makes it again. */
 export function applyEntry(layout: TreeLayout, entry: HistoryEntry, way: 'undo' | 'redo'): void {
   const { type, payload, former } = entry;
   const isUndo = way === 'undo';
-  const change = () => applyChanges(payload.changes, isUndo ? 'before' : 'after');
+  const side = isUndo ? 'before' : 'after';
+  const change = () => applyChanges(payload.changes, side);
   // What concerns the whole map leaves the selection alone.
   if ('isTreeLayout' in payload) {
     change();
     const treeDirection = isUndo ? payload.prevTreeDirection : payload.currentTreeDirection;
-    if (former && treeDirection) layout.changeDirection(treeDirection);
+    if (former && treeDirection) layout.changeDirection(treeDirection, shareAs(payload.changes, side));
     else
       layout.showLook({
         treeDirection,

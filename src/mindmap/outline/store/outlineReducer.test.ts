@@ -44,6 +44,15 @@ test('a node that takes over folded children keeps them folded', () => {
   expect(made._children?.every(child => child.parent === made.id)).toBe(true);
 });
 
+test('what is joined to a text that ends with a quote goes on behind that', () => {
+  const quoting = node('a', [], { name: 'x quote', html: '<p>x</p><blockquote>quote</blockquote>' });
+  const next = outlineReducer(
+    { ...state, data: node('1', [quoting]) as MindMapRoot },
+    actions.supplyNodeContent('a', { plain: ' on', html: '<p> on</p>' }),
+  );
+  expect(next.data.children![0].html).toBe('<p>x</p><blockquote>quote on</blockquote>');
+});
+
 test('several nodes come in order where they are wanted', () => {
   const lines = ['x', 'y', 'z'].map(plain => ({ plain, html: `<p>${plain}</p>` }));
   const next = outlineReducer(state, actions.batchAppendChildNode('1', 1, lines));

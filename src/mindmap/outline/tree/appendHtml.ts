@@ -1,6 +1,6 @@
 import { parseInert } from '../../../common/dom/inertDocument';
 
-const lines = 'p, h1, h2, h3, li';
+const lines = 'p, h1, h2, h3, li, blockquote';
 
 /** Joins the first line of the added text to the last one of the text; the others follow. */
 export function appendHtml(first: string, second: string): string {

@@ -24,7 +24,11 @@ export interface SpeltText {
   letters: Letter[];
 }
 
-const isLine = (element: Element) => element.matches('ul, ol, p, h1, h2, h3, li');
+const lineTags = 'p, h1, h2, h3, li';
+const isLine = (element: Element) => element.matches(`ul, ol, blockquote, ${lineTags}`);
+/** A quote holds lines, or is one. */
+const beginsLine = (element: Element) =>
+  element.matches(lineTags) || (element.matches('blockquote') && !element.querySelector(lineTags));
 const withoutBlanks = (text: string | null) => text?.replace(/\s/g, '');
 
 export function readLetters(id: string, source: NodeText): SpeltText {
@@ -53,7 +57,7 @@ export function readLetters(id: string, source: NodeText): SpeltText {
     else if (part.matches('br')) {
       // An empty line holds one that breaks nothing.
       if (part.parentNode!.textContent) add(part.parentNode!, '\r');
-    } else if (part.matches('p, h1, h2, h3, li')) {
+    } else if (beginsLine(part)) {
       if (!isFirst) add(part, '\n');
       isFirst = false;
     }

@@ -373,6 +373,26 @@ test.each([
   expect(locate(merged(newer, given, mine), 'e')!.record.name).toBe(wanted);
 });
 
+test.each(['<blockquote><p>quote</p></blockquote>', '<blockquote>quote</blockquote>'])(
+  'a quote stays one, between its lines, when two write around it: %s',
+  quote => {
+    const around = [
+      ['Plan', 'end'],
+      ['Plan mine', 'end'],
+      ['Plan', 'end theirs'],
+    ];
+    const [given, mine, newer] = around.map(([first, last]) => {
+      const root = tree();
+      write(root, 'e', `${first} quote ${last}`, `${first}</p>${quote}<p>${last}`);
+      return root;
+    });
+    expect(locate(merged(newer, given, mine), 'e')!.record).toMatchObject({
+      name: 'Plan mine quote end theirs',
+      html: `<p>Plan mine</p>${quote}<p>end theirs</p>`,
+    });
+  },
+);
+
 test('who joins a line to another, or splits it, keeps what somebody else has written there meanwhile', () => {
   const [given, theirs, joined, split, whole] = Array.from({ length: 5 }, () => {
     const root = tree();
