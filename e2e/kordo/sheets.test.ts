@@ -129,6 +129,12 @@ test('the date sheet takes a day, and ends at a pull, at its button and with the
 
   await page.locator('vq-date').tap();
   await rests(3);
+  // Enter on a real keyboard means the day, and not the text behind the sheet.
+  const lines = page.locator('#vq-note > *');
+  const count = await lines.count();
+  await page.locator('.bottom-sheet').getByRole('button', { name: '16', exact: true }).tap();
+  await page.keyboard.press('Enter');
+  expect(await lines.count()).toBe(count);
   await page.getByRole('button', { name: 'Cancel' }).tap();
   await rests(4);
 

@@ -762,6 +762,8 @@ test('on a phone with a real keyboard, Enter opens the sheet of a cell’s value
   for (const title of ['old', 'new']) {
     await page.keyboard.press('Enter');
     await page.getByRole('option', { name: title }).tap();
+    // The choice outlasts one more.
+    await page.keyboard.press('Enter');
     await button('OK').tap();
     await expect.poll(texts).toBe(`a ${title} b`);
   }
