@@ -1,3 +1,4 @@
+import { isFoldedAway } from '../dom/isFoldedAway';
 import { type PageRoom, usualRoom } from './pageRoom';
 import { xml } from './xml';
 
@@ -24,8 +25,7 @@ function pixelsOf({ shown, stored }: WordPicture): PictureSize | undefined {
   const { naturalWidth: width = 0, naturalHeight: height = 0 } = (shown ?? {}) as Partial<HTMLImageElement>;
   const own = { width, height };
   // A web view that isn't on screen may be a single pixel, and its pictures as small.
-  const isFoldedAway = window.innerWidth <= 1;
-  const sizes = isFoldedAway ? [stored, own] : [shown?.getBoundingClientRect(), own, stored];
+  const sizes = isFoldedAway() ? [stored, own] : [shown?.getBoundingClientRect(), own, stored];
   return sizes.find(size => size?.width && size.height);
 }
 

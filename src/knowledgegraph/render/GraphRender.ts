@@ -1,5 +1,6 @@
 import { type Selection, select } from 'd3-selection';
 import { type D3ZoomEvent, type ZoomBehavior, zoom } from 'd3-zoom';
+import { isFoldedAway } from '../../common/dom/isFoldedAway';
 import { debounce } from '../../common/timing/debounce';
 import { trackError } from '../base/analytics';
 import {
@@ -36,9 +37,6 @@ export interface GraphRenderOptions {
 }
 
 type ZoomEvent = D3ZoomEvent<HTMLCanvasElement, unknown>;
-
-/** A web view that isn't shown may have no size. */
-const isFoldedAway = ({ clientWidth, clientHeight }: Element) => clientWidth <= 1 || clientHeight <= 1;
 
 /** Turns one graph record into a drawing: communities, layout, painter, pan and zoom. */
 export class GraphRender {

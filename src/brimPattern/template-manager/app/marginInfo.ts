@@ -1,3 +1,4 @@
+import { withoutNulls } from '../../../common/data/withoutNulls';
 import type { HostMargin } from '../../../common/host/mediator/SetupConfig';
 
 export interface MarginInfo {
@@ -10,9 +11,8 @@ const length = (value: number | string): string =>
 const sum = (a: number | string, b: number | string = 0): number =>
   (Number.parseFloat(String(a)) || 0) + (Number.parseFloat(String(b)) || 0);
 
-/** An app may send null for what it hasn't. */
 export function marginInfo(margin?: HostMargin | null): MarginInfo {
-  const [scroll, note, offset] = [margin?.scroll ?? {}, margin?.note ?? {}, margin?.offset ?? {}];
+  const { scroll = {}, note = {}, offset = {} } = withoutNulls(margin) ?? {};
   return {
     contentPadding: {
       paddingTop: length(note.top ?? 0),

@@ -52,7 +52,10 @@ export class TextSteps<Place> {
     const { inputType: type = '', timeStamp: time = 0 } = event ?? {};
     const isSoon = running?.type === type && time - running.time < pause;
     // What an app pastes comes as if it were typed, but at once.
-    const isPasted = type === 'insertText' && countLetters(after) > countLetters(before) + longestLetter;
+    const isPasted =
+      type === 'insertText' &&
+      after.length > before.length + longestLetter &&
+      countLetters(after) > countLetters(before) + longestLetter;
     const goesOn = isSoon && last?.place === place && !isPasted && !replaces(type, before, after);
     const isBlank = last?.place === place && withoutBlanks(after) === withoutBlanks(before);
     this.running = event && !isPasted && (goesOn || !isBlank) ? { type, time } : undefined;

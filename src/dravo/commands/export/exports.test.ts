@@ -107,9 +107,9 @@ test.each([
   await open(`<div><vq-media hash="ab12" type="image/png" width="${width}" /></div>`);
   const image = editor.field.querySelector('img')!;
   await vi.waitFor(() => expect(image.naturalWidth).toBeGreaterThan(0));
-  vi.stubGlobal('innerWidth', 1);
+  const unseen = vi.spyOn(window.document.documentElement, 'clientWidth', 'get').mockReturnValue(1);
   const { document } = editor.queryCommandValue('exportWord') as Parts;
-  vi.unstubAllGlobals();
+  unseen.mockRestore();
   expect(document).toContain(`<wp:extent cx="${(pixels ?? image.naturalWidth) * 9525}"`);
 });
 

@@ -1,4 +1,5 @@
 import { browserChecks } from '../../../common/dom/browserChecks';
+import { clipboardPatience } from '../../../common/host/clipboardPatience';
 import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
@@ -16,9 +17,6 @@ const withPublicLinks = (html: string) =>
     const link = pageCommands().convertCorvantaLinkToPublicLink(href);
     return `${before}${link.replaceAll('"', '&quot;')}"`;
   });
-
-/** After that the host has nothing to paste. */
-const patience = 10_000;
 
 const putsIn = ({ command, value }: CommandEvent): boolean =>
   /^paste(plain)?$/.test(command) ||
@@ -162,7 +160,7 @@ export class ClipboardListener extends BasePlugin {
     const { asked } = this;
     this.asked = undefined;
     const now = this.editor!.getRange();
-    if (!asked || performance.now() - asked.time > patience || context.isComposing) return;
+    if (!asked || performance.now() - asked.time > clipboardPatience || context.isComposing) return;
     if (!now?.collapsed || !field.contains(now.startContainer)) return;
     const place = asked.caret();
     if (!place || equal(place, now)) return;

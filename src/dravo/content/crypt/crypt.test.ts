@@ -17,6 +17,17 @@ const locked = '<div>a<vq-crypt cipher="AES" length="128" hint="cat">x1</vq-cryp
 const section = () => editor.field.querySelector<HTMLElement>('.vq-crypt')!;
 const run = (value?: object) => editor.execCommand('crypt', value, undefined, true);
 
+/** The host is asked to encrypt "secret". */
+async function askToEncrypt(): Promise<{ id: string; plainText?: string }> {
+  editor = await startEditor('<vq-note><div>my secret word</div></vq-note>');
+  const encrypt = vi.fn();
+  editor.on('encrypt', encrypt);
+  editor.field.focus();
+  selectLetters(editor, 3, 9);
+  run();
+  return encrypt.mock.lastCall![0].cryptInfo;
+}
+
 test('a section opens, is changed, and is saved only with its new cipher text', async () => {
   editor = await startEditor(`<vq-note>${locked}</vq-note>`);
   const decrypt = vi.fn();
@@ -90,13 +101,7 @@ test('what the host has encrypted takes the place of just that text, whatever is
 });
 
 test('an answer that doesn’t repeat the text and comes twice takes no other text', async () => {
-  editor = await startEditor('<vq-note><div>my secret word</div></vq-note>');
-  const encrypt = vi.fn();
-  editor.on('encrypt', encrypt);
-  editor.field.focus();
-  selectLetters(editor, 3, 9);
-  run();
-  const cryptInfo = { ...encrypt.mock.lastCall![0].cryptInfo, plainText: undefined };
+  const cryptInfo = { ...(await askToEncrypt()), plainText: undefined };
   const answer = () => run({ encrypt: { cryptInfo, cipherText: 'zz', cipher: 'AES' } });
   expect(answer()).toBe(true);
   const last = editor.field.querySelector('div')!.lastChild!;
@@ -137,13 +142,7 @@ test.each([
   ['shortened', 5, 7, '{Backspace}'],
   ['split', 6, 6, '{Enter}'],
 ])('text that was %s while the host encrypted it stays as it is', async (_, from, to, keys) => {
-  editor = await startEditor('<vq-note><div>my secret word</div></vq-note>');
-  const encrypt = vi.fn();
-  editor.on('encrypt', encrypt);
-  editor.field.focus();
-  selectLetters(editor, 3, 9);
-  run();
-  const { cryptInfo } = encrypt.mock.lastCall![0];
+  const cryptInfo = await askToEncrypt();
   selectLetters(editor, from, to);
   await userEvent.keyboard(keys);
   const changed = savedContent(editor);

@@ -1,10 +1,8 @@
+import { clipboardPatience } from '../../../common/host/clipboardPatience';
 import { getEditorInstance } from '../editor/editorInstance';
 import { noteLives } from '../editor/noteLives';
 
 type Name = 'copy' | 'cut';
-
-/** After that the app has given up on it. */
-const patience = 10_000;
 
 let ready: { name: Name; payload: unknown; time: number } | undefined;
 let stopWaiting: (() => void) | undefined;
@@ -34,6 +32,6 @@ export function takeCopied(name: string): unknown {
   stopWaiting?.();
   const copied = ready;
   ready = undefined;
-  const isMeant = copied?.name === name && performance.now() - copied.time < patience;
+  const isMeant = copied?.name === name && performance.now() - copied.time < clipboardPatience;
   return isMeant ? copied.payload : undefined;
 }

@@ -1,10 +1,8 @@
 import { type EditorState, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { clipboardPatience } from '../../../common/host/clipboardPatience';
 import { type KeptRange, keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
-
-/** After that the host has nothing to paste. */
-const patience = 10_000;
 
 let asked: { place: KeptRange; text: string; end(): void } | undefined;
 
@@ -23,7 +21,7 @@ export function expectPaste(view: EditorView): void {
     place.drop();
     for (const untie of ties) untie();
   };
-  const ties = [life.listen(window, 'pointerdown', end, true), life.setTimeout(end, patience)];
+  const ties = [life.listen(window, 'pointerdown', end, true), life.setTimeout(end, clipboardPatience)];
   asked = { place, text: textOf(view.state, selection), end };
 }
 

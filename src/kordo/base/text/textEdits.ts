@@ -260,11 +260,10 @@ export function typedEdits(before: Units, after: Units, caret: number, selected?
     ];
     return editsBetween(shared, before.length, after.length);
   };
+  const wordsBetween = (text: Units) =>
+    wordsIn(text.slice(start, text.length - end)).map(piece => ({ ...piece, at: start + piece.at }));
   // A sign or a word that was replaced everywhere wasn't typed: the short phrases between stay.
-  const replaced = editsOf(
-    text => wordsIn(text.slice(start, text.length - end)).map(piece => ({ ...piece, at: start + piece.at })),
-    leastWord,
-  );
+  const replaced = start + end < most ? editsOf(wordsBetween, leastWord) : [];
   const saysOf = ({ from, to, newFrom, newTo }: TextEdit) =>
     JSON.stringify([before.slice(from, to), after.slice(newFrom, newTo)]);
   if (replaced.length > 1 && new Set(replaced.map(saysOf)).size === 1) return replaced;

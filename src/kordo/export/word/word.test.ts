@@ -251,9 +251,9 @@ it('gives a picture the size that it has in the note', async () => {
   expect(tall[1] / tall[0]).toBeCloseTo(2);
   const sized = make('image', [], { hash: 'h', state: 'loaded', width: '400', height: '100' });
   // Before the web view is shown it may have no room for them.
-  vi.stubGlobal('innerWidth', 1);
+  const unseen = vi.spyOn(window.document.documentElement, 'clientWidth', 'get').mockReturnValue(1);
   expect(sizes(make('doc', [sized]), shown)).toEqual([[3_810_000, 952_500]]);
-  vi.unstubAllGlobals();
+  unseen.mockRestore();
   for (const block of shown) block.remove();
   expect(sizes(make('doc', [image]))).toEqual([[1_000_000, 1_000_000]]);
   expect(sizes(make('doc', [sized]))).toEqual([[3_810_000, 952_500]]);

@@ -1,3 +1,4 @@
+import { isFoldedAway } from '../../../common/dom/isFoldedAway';
 import type { TreeLayout } from '../TreeLayout';
 import { checkClickedNodeVisible, fitWindow, pinchTo, repositionTheTree, treeContainer } from '../viewport';
 import { listenToKeys } from './listenToKeys';
@@ -113,8 +114,7 @@ export function globalListener(layout: TreeLayout): void {
     return;
   }
   let { clientWidth } = document.documentElement;
-  // A web view that isn't on screen yet may have no size.
-  let isUnseen = clientWidth <= 1;
+  let isUnseen = isFoldedAway();
   life.listen(window, 'resize', () => {
     // A keyboard leaves the width as it is: only a phone that is turned has another.
     if (clientWidth === document.documentElement.clientWidth) return;
