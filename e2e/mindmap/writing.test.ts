@@ -792,22 +792,37 @@ test.each([
   expect(b.remark?.htmlContent).toContain('older你!');
 });
 
-test('on the map, the undo that follows the last letter takes the step before it, also after a change by somebody else', async () => {
+test.each(['', '2'])(
+  'on the map, the undo that follows the last letter takes the step before it, also after a change by somebody else and "%s"',
+  async more => {
+    const editor = await open('mindmap');
+    await write(editor, 'mindmap', '');
+    for (const button of ['#mindmap__zentova-toolbar-icon', '.mindmap__icons button'])
+      await editor.page.click(button);
+    await editor.press('"1"');
+    const newer = await editor.saved();
+    Object.assign(newer.children![1], { name: 'theirs', html: '<p>theirs</p>' });
+    await editor.exec('content', { content: vqmlOf(newer) });
+    await editor.press(`"${more}"`);
+    const steps: string[] = [];
+    for (const key of ['Control+z', 'Control+z']) {
+      await editor.press(key);
+      const [{ name, icons }, b] = (await editor.saved()).children!;
+      steps.push(`${name}${icons?.length ? ' icon' : ''} ${b.name}`);
+    }
+    expect(steps).toEqual(['a icon theirs', 'a theirs']);
+  },
+);
+
+test('on the map, the undo that follows the last letter takes the step before it, also after a hundred steps', async () => {
   const editor = await open('mindmap');
   await write(editor, 'mindmap', '');
-  for (const button of ['#mindmap__zentova-toolbar-icon', '.mindmap__icons button'])
-    await editor.page.click(button);
-  await editor.press('"1"');
-  const newer = await editor.saved();
-  Object.assign(newer.children![1], { name: 'theirs', html: '<p>theirs</p>' });
-  await editor.exec('content', { content: vqmlOf(newer) });
-  const steps: string[] = [];
-  for (const key of ['Control+z', 'Control+z']) {
-    await editor.press(key);
-    const [{ name, icons }, b] = (await editor.saved()).children!;
-    steps.push(`${name}${icons?.length ? ' icon' : ''} ${b.name}`);
-  }
-  expect(steps).toEqual(['a icon theirs', 'a theirs']);
+  await editor.host(VQ => {
+    for (let i = 0; i <= 100; i++) VQ.execCommand('createlink', { type: 'link', url: `https://a.test/${i}` });
+  });
+  await editor.press('"1"', 'Control+z', 'Control+z');
+  const [{ name, relatedUrl }] = (await editor.saved()).children!;
+  expect([name, relatedUrl?.url]).toEqual(['a', 'https://a.test/99']);
 });
 
 describe.each(['mindmap', 'outline'] as const)('where somebody else changes the line (%s)', view => {

@@ -8,7 +8,8 @@ export class StillCard extends BasePlugin {
 
   override drawIntoCopy(copy: HTMLElement): void {
     for (const unseen of copy.querySelectorAll('select, .vq-editable-hidden')) unseen.remove();
-    for (const text of copy.querySelectorAll('.vq-editable')) {
+    // A picture is drawn from the copies of single fields.
+    for (const text of [copy, ...copy.querySelectorAll('.vq-editable')]) {
       text.removeAttribute('contenteditable');
       text.classList.remove('vq-editable-placeholder');
     }

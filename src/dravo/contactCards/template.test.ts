@@ -246,6 +246,10 @@ test('a card is printed and exported as it is now, and stands alone afterwards',
   expect(editor.field.getClientRects()).toHaveLength(0);
   const { document: main } = editor.queryCommandValue('exportWord') as { document: string };
   expect(main.replace(/<[^>]*>/g, '')).toBe('IncHome12');
+  const empty = template.getElement().querySelector<HTMLElement>('.vq-editable-placeholder')!;
+  const copy = empty.cloneNode() as HTMLElement;
+  editor.plugins.drawIntoCopy(copy);
+  expect(copy.matches('.vq-editable-placeholder, [contenteditable]')).toBe(false);
 });
 
 test('any link of the card goes to the host, and the page stays', async () => {

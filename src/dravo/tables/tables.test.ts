@@ -158,12 +158,17 @@ test.each<[string, string[], Record<number, () => (Node | string)[]>, string[]]>
   table.remove();
 });
 
-test.each(['td', 'tr', 'table'])('cells of a nested table keep the ground that its %s has', selector => {
+test.each(['td', 'tr', 'table'])('cells of a nested table keep the colours that its %s has', selector => {
   const inner = tableOf('1');
-  (inner.querySelector(selector) ?? inner).setAttribute('bgcolor', '#333333');
+  const coloured = inner.querySelector<HTMLElement>(selector) ?? inner;
+  coloured.setAttribute('bgcolor', '#333333');
+  coloured.style.color = 'white';
   const table = tableAround(inner, 'k');
   flatten(table);
-  expect(cellsForNode(table).map(cell => cell.style.backgroundColor)).toEqual(['rgb(51, 51, 51)', '']);
+  expect(cellsForNode(table).map(({ style }) => [style.backgroundColor, style.color])).toEqual([
+    ['rgb(51, 51, 51)', 'white'],
+    ['', ''],
+  ]);
 });
 
 const stored = (...rows: string[]) =>
@@ -387,13 +392,16 @@ test.each([
   expect(grid(table)).toEqual(expected);
 });
 
-test('a cell that an old note has coloured can be white again', async () => {
+test.each([
+  ['td', 'rgba(0, 0, 0, 0)'],
+  ['tr', 'rgb(255, 255, 255)'],
+])('a cell whose %s an old note has coloured can be white again', async (selector, expected) => {
   const table = await open('a');
   const [cell] = cellsForNode(table);
-  cell.setAttribute('bgcolor', '#ffcccc');
+  cell.closest(selector)!.setAttribute('bgcolor', '#ffcccc');
   await caretIn('a');
   editor!.execCommand('tablecellcolor', '#ffffff');
-  expect(getComputedStyle(cell).backgroundColor).toBe('rgba(0, 0, 0, 0)');
+  expect(getComputedStyle(cell).backgroundColor).toBe(expected);
 });
 
 test('a dark cell has light text, also what is written there later, and marked words can be read', async () => {

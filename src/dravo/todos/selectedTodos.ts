@@ -1,11 +1,18 @@
+import { isSeeminglyEmpty } from '../base/dom/emptiness';
 import { paragraphFor } from '../base/paragraphs/paragraph';
 import { nodesIn } from '../base/range/nodesIn';
 import { normalize } from '../base/range/normalize';
 import { getLeadingTodo } from './getLeadingTodo';
 import { isTodo } from './todo';
 
-/** Who selects the words of a line means the box before them, too. */
+/**
+ * Who selects the words of a line means the box before them, too. A selection that begins at a line's end has none of
+ * its words.
+ */
 export function selectedTodos(range: Range): Set<HTMLElement> {
-  const line = paragraphFor(normalize(range).startContainer);
-  return new Set([line && getLeadingTodo(line), ...nodesIn(range)].filter(isTodo));
+  const words = normalize(range).cloneRange();
+  const line = paragraphFor(words.startContainer);
+  if (line) words.setEnd(line, line.childNodes.length);
+  const leading = line && !isSeeminglyEmpty(words.cloneContents()) ? getLeadingTodo(line) : null;
+  return new Set([leading, ...nodesIn(range)].filter(isTodo));
 }

@@ -235,14 +235,17 @@ test('what one writes right after checking a box is taken back alone', async () 
   expect(saved()).toBe(line('one'));
 });
 
-test('the host checks the boxes of the lines whose words are selected', async () => {
+test.each([
+  ['begin', 0, true],
+  ['end', 1, false],
+])('the host checks the boxes of lines with selected words, from the %s of one', async (_, from, isFirst) => {
   await start(line('a') + line('b') + line('c'));
   placeCaret(editor, 'a', 'before');
   const { startContainer } = editor.getRange()!;
   placeCaret(editor, 'b');
-  document.getSelection()!.setBaseAndExtent(startContainer, 0, editor.getRange()!.startContainer, 1);
+  document.getSelection()!.setBaseAndExtent(startContainer, from, editor.getRange()!.startContainer, 1);
   editor.execCommand('controltodos', 'on');
-  expect(savedContent(editor)).toBe(line('a', true) + line('b', true) + line('c'));
+  expect(savedContent(editor)).toBe(line('a', isFirst) + line('b', true) + line('c'));
 });
 
 test('the host checks all boxes before there is a caret', async () => {

@@ -77,7 +77,7 @@ test.each([
 
 test('what the app does about a tapped link is done to it, though an iPhone puts the caret behind it', () => {
   platform.init('ios');
-  const view = openEditor(p(['see ', marked('docs', link('http://a')), ' here']));
+  const view = openEditor(p(['see ', marked('docs', link('http://a')), marked(' here', link('http://c'))]));
   const tap = () => {
     const { left, top, bottom } = view.coordsAtPos(7, 1);
     const place = { x: left + 1, y: (top + bottom) / 2 };
@@ -87,10 +87,11 @@ test('what the app does about a tapped link is done to it, though an iPhone puts
   tap();
   expect(ask(view, createLinkCommand, 'createlink')).toEqual({ title: 'docs', url: 'http://a' });
   create(view, { url: 'http://b', title: 'docs' });
-  expect(hrefs(view)).toEqual(['docs:http://b']);
+  expect(hrefs(view)).toEqual(['docs:http://b', ' here:http://c']);
   tap();
+  expect(ask(view, unlinkCommand, 'unlink')).toBe(true);
   run(view, unlinkCommand, 'unlink');
-  expect(hrefs(view)).toEqual([]);
+  expect(hrefs(view)).toEqual([' here:http://c']);
   expect(view.state.doc.textContent).toBe('see docs here');
   expect(view.state.selection.from).toBe(9);
 });

@@ -745,6 +745,13 @@ test('undo and redo give each branch its side back, though a newer tree has come
   expect(sidesNow()).toEqual(sides);
   run('redo');
   expect(sidesNow()).toEqual(shared);
+  run('undo');
+  changes.changeDirection('organization');
+  changes.changeDirection('both');
+  expect(sidesNow()).toEqual(shared);
+  takeNewer();
+  run('undo', 'undo');
+  expect(sidesNow()).toEqual(sides);
 });
 
 test('a text stays open while a theme or layout is chosen, and while an answer of the AI comes', async () => {

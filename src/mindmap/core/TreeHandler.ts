@@ -8,7 +8,7 @@ import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../base/
 import { locate, type Place } from '../base/tree/walkTree';
 import { History } from './history/History';
 import type { HistoryEntry } from './history/historyTypes';
-import { applyEntry, joinEntries } from './history/undoRedo';
+import { applyEntry, countWritten, joinEntries } from './history/undoRedo';
 import { findSiblingNode } from './layout/findSiblingNode';
 import type { LayoutNode } from './layout/LayoutNode';
 import { type Side, sideOf } from './layout/sides';
@@ -420,15 +420,15 @@ export class TreeHandler {
     layout.note.edits.write();
     if (way === 'redo' && !history.canForward()) return;
     layout.changes.apply(() => {
-      const steps = history.previous.size();
+      const { steps } = layout.template.textBox;
       const isTakenBack = redos.length > 0;
       // The text's own history ends with its box: what it could have redone, the map's can.
       while (editor?.history.redos.length) editor.redo();
       // What has been written is a step of its own, and so the first to be undone.
       this.handleNodeEditEnd();
       layout.template.textBox.followStep();
-      // Behind another's change they were taken back by a step of their own, which has gone again.
-      const undone = isTakenBack ? Math.abs(history.previous.size() - steps) : 0;
+      // The text had taken back all of its steps. Each change by somebody else has begun a new one.
+      const undone = isTakenBack ? countWritten(history.previous, steps) : 0;
       for (let i = 0; i <= undone; i += 1) {
         const entry = way === 'undo' ? history.back() : history.forward();
         if (entry) applyEntry(layout, entry, way);

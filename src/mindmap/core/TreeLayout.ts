@@ -326,9 +326,10 @@ export class TreeLayout {
   }
 
   /** Moves the first level over to the lists that the direction needs, and draws it. */
-  changeDirection(direction: TreeDirection, share: (root: MindMapRoot) => void = splitSides): void {
+  changeDirection(direction: TreeDirection, share?: (root: MindMapRoot) => void): void {
     this.reOrgData(this.treeDirection, direction);
-    if (direction === TREE_DIRECTION.BOTH) share(this.data);
+    if (share) share(this.data);
+    else if (direction === TREE_DIRECTION.BOTH) splitSides(this.data);
     this.showLook({ treeDirection: direction });
   }
 

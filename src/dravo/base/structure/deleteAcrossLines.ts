@@ -109,7 +109,7 @@ function join(first: HTMLElement, last: HTMLElement): boolean {
     const value = last.style.getPropertyValue(name);
     if (value && value !== first.style.getPropertyValue(name)) looks.style.setProperty(name, value);
   }
-  if (isCode && !closest(last, '.vq-code') && !last.querySelector('br')) looks.append(...plainContent(last));
+  if (isCode && !closest(last, '.vq-code')) looks.append(...plainContent(last));
   else looks.append(...last.childNodes);
   first.append(...(looks.style.length ? [looks] : looks.childNodes));
   return true;

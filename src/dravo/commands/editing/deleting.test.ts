@@ -31,6 +31,16 @@ test('code takes in the line below it, and lets its first line go', async () => 
   expect(written()).toEqual(['a', 'one', 'wo!three']);
 });
 
+test('code takes in a line with a break in it as plain text', async () => {
+  await open(`${code('one')}<div><b>two</b></div>`, 'tw', 'after');
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
+  placeCaret(editor, 'one');
+  await userEvent.keyboard('{Delete}');
+  const block = editor.field.querySelector<HTMLElement>('.vq-code')!;
+  expect(block).toHaveProperty('innerText', expect.stringMatching(/^onetw\so$/));
+  expect(block.querySelector('b, span')).toBeNull();
+});
+
 const commented = '<span style="-vq-comment: t1;">two</span>';
 
 test.each([

@@ -10,6 +10,7 @@ import { getActive } from '../adornments/activeTable';
 import { type Alignment, getAlignment, setAlignment } from '../model/alignment';
 import { equalizeColumns, fitNote } from '../model/columnWidths';
 import { type Cell, cellsForNode, cellsForRange } from '../model/findTables';
+import { colourOf } from '../normalizing/flattenTables';
 import { getColumnIndexes } from '../selection/cellSelection';
 import { colourText } from './colourText';
 
@@ -137,9 +138,11 @@ export class TableCellColor extends CellCommand {
       cell.removeAttribute('bgcolor');
       style.removeProperty('background');
       style.borderColor = border;
-      style.backgroundColor = isReset ? '' : colour;
+      // The colour of its row, or its table, would show through.
+      const isBare = isReset && !colourOf(cell, 'backgroundColor');
+      style.backgroundColor = isBare ? '' : colour;
       // For what is written there later.
-      style.color = isReset ? '' : text;
+      style.color = isBare ? '' : text;
       style.removeProperty(getCustomLightProperty('color'));
       if (dark) removeLightColours(cell);
     }

@@ -1,4 +1,5 @@
 import { isSeeminglyEmpty } from '../../base/dom/emptiness';
+import { isTable } from '../../base/dom/nodeKinds';
 import { CELL_MIN_WIDTH } from '../../base/structure/tableDefs';
 import { setColWidth } from '../adornments/adornments';
 import { insertColumns, insertRows } from '../model/editStructure';
@@ -56,10 +57,10 @@ function makeRoom(table: HTMLTableElement, area: Area, taken: Set<Cell>): void {
   if (area.height > height) insertRows(table, top + height, area.height - height);
 }
 
-/** What the cell's text stands on within its own table: without it, light text would stand on white. */
-function groundOf(cell: Cell): string {
-  for (let at: HTMLElement | null = cell; at; at = at.parentElement) {
-    const colour = at.style.backgroundColor || at.getAttribute('bgcolor');
+/** What the cell has from itself or its own table: light text without its ground can't be read, nor dark text on one. */
+export function colourOf(cell: Cell, property: 'backgroundColor' | 'color'): string {
+  for (let at: HTMLElement | null = cell; at; at = isTable(at) ? null : at.parentElement) {
+    const colour = at.style[property] || (property === 'backgroundColor' && at.getAttribute('bgcolor'));
     if (colour) return colour;
   }
   return '';
@@ -96,8 +97,10 @@ function flattenOne(table: HTMLTableElement, nested: HTMLTableElement, taken: Se
       width: endColIndex - startColIndex + 1,
     };
     const target = place(area, [...node.childNodes]);
-    const ground = groundOf(node);
-    if (ground) target.style.backgroundColor = ground;
+    for (const property of ['backgroundColor', 'color'] as const) {
+      const colour = colourOf(node, property);
+      if (colour) target.style[property] = colour;
+    }
   }
   for (const part of parts) taken.add(part);
 }

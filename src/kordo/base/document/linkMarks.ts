@@ -18,7 +18,7 @@ export function canCarryLink(node: Node | null | undefined): boolean {
 export function selectionHasLink({ doc, selection }: Pick<Transaction, 'doc' | 'selection'>): boolean {
   const { link } = doc.type.schema.marks;
   return selection.ranges.some(({ $from, $to }) => {
-    let found = false;
+    let found = selection.empty && tappedLinkEnds.get(doc) === $from.pos;
     doc.nodesBetween($from.pos, $to.pos, node => {
       found ||= !!link.isInSet(node.marks);
       return !found;
@@ -144,10 +144,9 @@ export function createOrUpdateLink(
     const added = tr.mapping.slice(before);
     const from = added.map($from.pos, -1);
     const to = added.map($to.pos, 1);
-    // The end counts for the text before it: a link that only follows the selection stays as it is.
-    const end = to > from ? to - 1 : to;
     const first = linkAtStart(tr.doc.resolve(from), to);
-    const last = markExtentAt(tr.doc.resolve(end), link);
+    // The end counts for the text before it: a link that only follows the selection stays as it is.
+    const last = to > from ? markExtentAt(tr.doc.resolve(to - 1), link) : first;
     noticeLastLink(first ?? last, view);
     const linked = { from: first?.from ?? from, to: Math.max(last?.to ?? to, to) };
     const isWithinLink = !!first && to <= first.to;
@@ -161,7 +160,7 @@ export function removeLink(tr: Transaction, view: EditorView): Transaction {
   const { link } = tr.doc.type.schema.marks;
   for (const { $from, $to } of tr.selection.ranges) {
     const first = linkAtStart($from, $to.pos);
-    const last = markExtentAt($to.pos > $from.pos ? tr.doc.resolve($to.pos - 1) : $to, link);
+    const last = $to.pos > $from.pos ? markExtentAt(tr.doc.resolve($to.pos - 1), link) : first;
     noticeLastLink(first ?? last, view);
     tr.removeMark(first?.from ?? $from.pos, last?.to ?? $to.pos, link);
   }

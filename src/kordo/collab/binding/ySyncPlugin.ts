@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, type Selection, type Transaction } from 'prosemirror-state';
+import { StepMap } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { type Doc, emptySnapshot, type Snapshot, type XmlFragment } from 'yjs';
 import type { Untie } from '../../../common/note/NoteLife';
@@ -169,7 +170,9 @@ export function ySyncPlugin(
       apply(tr, before, state) {
         if (isUndoStep(tr) && isAppended(tr))
           beforeSteps.push({ doc: state.doc, selection: state.selection });
-        if (tr.docChanged && state.doc === binding?.syncedDoc) selected = state.selection;
+        // Who links words, or folds a heading, has the caret behind them, but has typed nothing over them.
+        if (tr.docChanged && state.doc === binding?.syncedDoc)
+          selected = tr.mapping.maps.every(map => map === StepMap.empty) ? undefined : state.selection;
         const meta: Meta | string | undefined = tr.getMeta(pluginKeys.ySync);
         if (endsContentLoading(tr)) onContentLoading?.();
         locksText ||= isLock(tr);

@@ -476,6 +476,20 @@ test.each<[string, string, Change]>([
   expect([boldIn(a), boldIn(b)]).toEqual([['wo'], ['wo']]);
 });
 
+test.each([
+  ['a word', 8],
+  ['a word and the line break behind it', 10],
+])('who links %s and goes on behind it leaves what another writes there', async (_what, to) => {
+  const [a, b] = await pair(p('buy tea'), p('two'));
+  change(b, 'te', typing('X'));
+  a.view.dispatch(a.view.state.tr.setSelection(TextSelection.create(a.view.state.doc, 5, to)));
+  change(a, null, tr =>
+    tr.addMark(5, 8, schema.marks.link.create({ href: 'new' })).setSelection(TextSelection.create(tr.doc, 8)),
+  );
+  synchronize(a, b);
+  expect([read(a), read(b)]).toEqual(Array(2).fill('p(buy teXa) p(two)'));
+});
+
 test('a heading takes no word into the link beside it that another changes at once', async () => {
   const linkTo = (href: string) => schema.marks.link.create({ href });
   const [a, b] = await pair(p('see ', schema.text('site', [linkTo('old')]), ' end'), p('end'));

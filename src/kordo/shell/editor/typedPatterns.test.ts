@@ -59,6 +59,7 @@ const locked = block('crypt', { ciphertext: 'U2Vj' });
 test.each([
   ['](b.com) c', p('[', locked, 'a|'), 'p(link(crypt), link("a"), " c")'],
   ['``` c', p('|', locked), 'p("``` c", crypt)'],
+  ['```{Enter}c', p('|', locked), 'p("```"), p("c", crypt)'],
 ])('encrypted text in the line stays when %j is typed', async (keys, line, expected) => {
   const view = openNote([patternsFeature], [line], [history(), ...keymapPlugins()]);
   await userEvent.keyboard(keys);

@@ -12,10 +12,12 @@ import type {
   DropCursorRect,
 } from '../../base/editor/viewHooks';
 import { noteZoom, rectInWindow } from '../../base/geometry/domGeometry';
+import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { getColumnWidths, syncColumnWidths } from '../../base/tables/columnWidths';
 import { findAnyCell, findAnyTable, findCellOf, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
+import { isEmpty } from '../cells/cellValues';
 import { arrivesWhole, carryCell, fitCell } from '../cells/convertCell';
 import { cellGrids } from './cellGrids.carried';
 import { domCellUnderMouse } from './domCells';
@@ -169,9 +171,9 @@ function takeLinesOut(
   return 'done';
 }
 
-/** A cell of a moved column. One that has another type than that, and would lose something, stays as it is. */
+/** A cell of a moved column. One that has another type than that, and holds something, stays as it is. */
 const carryInColumn: typeof fitCell = (cell, typeInfo) =>
-  arrivesWhole(cell, typeInfo) ? fitCell(cell, typeInfo) : cell;
+  typeInfoOf(cell).type === typeInfo.type || isEmpty(cell) ? fitCell(cell, typeInfo) : cell;
 
 /** Whether a smart table, from a column on, has no place for something that the cells hold. */
 function wouldLose(grid: CellGrid, table: TableInfo, left: number, adapt: typeof fitCell): boolean {

@@ -156,7 +156,7 @@ export function insertRow(tr: Transaction, pos: number, index: number, count = 1
   return tr;
 }
 
-/** Merged cells that lose the column in which they begin get the type of the next, if what they hold can stay. */
+/** Merged cells that lose the column in which they begin follow the next one, if what they hold can stay. */
 function retypeCutCells(tr: Transaction, pos: number, left: number, right: number): void {
   const table = tr.doc.nodeAt(pos)!;
   const map = TableMap.get(table);
@@ -164,7 +164,7 @@ function retypeCutCells(tr: Transaction, pos: number, left: number, right: numbe
   for (const offset of getColumnCellOffsets(table, right)) {
     const cell = table.nodeAt(offset)!;
     const start = map.findCell(offset).left;
-    if (start < left || start >= right || typeInfoOf(cell).type === typeInfo.type) continue;
+    if (start < left || start >= right) continue;
     const next = carryCell(cell, typeInfo);
     if (next.content.eq(cell.content)) tr.step(new SetAttrsStep(pos + 1 + offset, next.attrs));
   }

@@ -725,18 +725,25 @@ it('gives the parts of a split cell the types of their columns', async () => {
   expect(types()).toBe('text number / text number');
 });
 
-it('gives new rows the type of their column when a merged cell has lost the column in which it began', async () => {
+const oneOption = (title: string) =>
+  type('singleSelect', { options: [{ title, color: '', backgroundColor: '' }] });
+
+it.each([
+  ['type', type('singleSelect'), type('text')],
+  ['options', oneOption('Red'), oneOption('Blue')],
+])('gives new rows the %s of their column below a cell merged with a deleted one', async (_what, was, is) => {
   const rows = [
     [[], 'title'],
     [[], 'below'],
   ];
-  await open(smart([type('singleSelect'), type('text')], rows));
+  await open(smart([was, is], rows));
   select([0, 0], [0, 1]);
   run('mergesmarttablecells');
   view.dispatch(view.state.tr.setSelection(caretIn([1, 0])));
   run('deletesmarttablecol');
   run('insertsmarttablerow');
-  expect([types(), texts()]).toEqual(['text / text / text', 'title / below / ']);
+  expect(texts()).toBe('title / below / ');
+  for (const row of tableNode().children) expect(row.firstChild!.attrs.typeInfo).toEqual(is);
 });
 
 it('parts no line where a whole table is dropped', async () => {
@@ -892,6 +899,25 @@ it.each([
   expect(smartTableDropHandler(view, { left: 0, top: 0 }, slice, { ...drag })).toBe(true);
   expect(texts()).toMatch(/title \/ .*word below$/);
   expect(types()).toMatch(/text$/);
+});
+
+it('leaves the dates below a title what they are when their column is moved', async () => {
+  const date = type('date', { dateFormat: 'YYYY/MM/DD', showTime: false });
+  const rows = [
+    ['title', 'a'],
+    ['2024/01/01', 'b'],
+  ];
+  await open(smart([date, type('text')], rows));
+  const { tr } = view.state;
+  tr.setNodeAttribute(cellPos(0, 0), 'typeInfo', type('text'));
+  view.dispatch(tr.setNodeAttribute(cellPos(1, 0), 'cellValue', '1704110400000'));
+  select([0, 0], [1, 0]);
+  const slice = view.state.selection.content();
+  const place = { tableDropPos: 0, tableDropIndex: 2 };
+  const drag = { tableType: 'smarttable', move: true, tableDrag: 'column', ...place } as const;
+  expect(smartTableDropHandler(view, { left: 0, top: 0 }, slice, { ...drag })).toBe(true);
+  expect([types(), texts()]).toEqual(['text text / text date', 'a title / b 2024/01/01']);
+  expect(each(cell => cell.attrs.cellValue)).toContain('1704110400000');
 });
 
 it('keeps and shows the dates of merged cells when the note is opened, and when their format changes', async () => {

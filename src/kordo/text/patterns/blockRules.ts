@@ -39,9 +39,9 @@ const createCodeblock: TypebehindRule = {
   matchSchema: 'codeblock',
   match: byPattern(/^```$/),
   process(state, dispatch, _match, start, end, trigger) {
-    if (holdsMoreThanText(state.doc, start, state.doc.resolve(start).end(), true)) return;
     const tr = convertLine(state, start, end, trigger, 'codeblock', { meta: defaultCodeBlockMeta() });
-    if (!tr) return;
+    // After Enter, what stood behind the pattern comes back from the line below.
+    if (!tr || holdsMoreThanText(tr.doc, start, tr.doc.resolve(start).end(), true)) return;
     trackMarkdownUsage('codeblock', 'input');
     tr.setSelection(TextSelection.create(tr.doc, start));
     dispatch(counted(tr, EventCategory.NoteFormat, EventAction.Codeblock));

@@ -131,6 +131,11 @@ export class NodeTextBox {
     this.leave();
   }
 
+  /** Name the steps of the map that hold what the open text can take back itself. */
+  get steps(): readonly object[] {
+    return this.text?.steps ?? [];
+  }
+
   /** Another step comes while the text stays open. */
   leaveSteps(): void {
     this.text?.leaveSteps();

@@ -5,8 +5,8 @@ import type { RichTextEditor, RichTextValue } from '../../base/richText/RichText
 export class WrittenText {
   private readonly opened: string;
   private stored: string;
-  /** Names the step that the text is stored in. */
-  step: object = {};
+  /** Name the steps of the tree that hold what the text's own history can take back. The last one goes on. */
+  steps: object[] = [{}];
 
   constructor(
     private readonly editor: RichTextEditor,
@@ -15,6 +15,10 @@ export class WrittenText {
   ) {
     this.opened = editor.serializing().html;
     this.stored = this.opened;
+  }
+
+  get step(): object {
+    return this.steps.at(-1)!;
   }
 
   /** Puts the text as it stands into the note, unless that has it. */
@@ -26,7 +30,7 @@ export class WrittenText {
   end(): void {
     for (const text of formerTexts(this.editor)) {
       this.put(text);
-      this.step = {};
+      this.steps.push({});
     }
     this.write();
   }
@@ -34,7 +38,7 @@ export class WrittenText {
   /** What has been written so far is older than the step that the note takes now: it is taken back after that. */
   leaveSteps(): void {
     this.end();
-    this.step = {};
+    this.steps = [{}];
     this.editor.history = { undos: [], redos: [] };
   }
 

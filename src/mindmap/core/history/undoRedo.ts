@@ -13,6 +13,10 @@ const leading: ReadonlySet<HistoryActionType> = new Set([
 
 const writingOf = ({ payload }: HistoryEntry) => ('writing' in payload ? payload.writing : undefined);
 
+/** How many steps hold what was written in one text. */
+export const countWritten = (entries: Iterable<HistoryEntry>, writings: readonly unknown[]): number =>
+  [...entries].filter(entry => writings.includes(writingOf(entry))).length;
+
 /** What is stored while a text is being written belongs to the step that the first of it began. */
 export function joinEntries(newest: HistoryEntry | undefined, entry: HistoryEntry): HistoryEntry | undefined {
   const writing = writingOf(entry);
