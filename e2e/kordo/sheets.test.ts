@@ -201,6 +201,7 @@ test('a finger that scrolls the note from a callout’s button on opens no menu'
   await showNote(editor, callout('<div>Callout</div>') + '<div>line</div>'.repeat(60));
   await page.getByText('Callout').tap();
   const icon = page.locator('.mobileOperateIcon');
+  await icon.waitFor();
   const { x, y } = (await icon.boundingBox())!;
   // What the button opens is there by then.
   await icon.tap();

@@ -331,6 +331,23 @@ test('a head is renamed and styled in its editor, Escape drops the change, and o
   expect(await texts()).toBe('axx b');
 });
 
+test('a format for all heads that is dropped again after the host has saved is given to none', async () => {
+  await open(smart([text, text], ['a b']));
+  const all = page.getByLabel('Apply Format To All');
+  for (const drop of [() => page.keyboard.press('Escape'), () => all.uncheck()]) {
+    await cell(0).click();
+    await head(0).dblclick();
+    await page.getByRole('dialog', { name: 'Rename' }).getByRole('button', { name: 'Bold' }).click();
+    await all.check();
+    // The host saves.
+    await heads();
+    await drop();
+    await pressOutside();
+    await all.waitFor({ state: 'detached' });
+    expect((await heads())[1].style).toEqual({});
+  }
+});
+
 test('an option that is being added to a column is in a save, goes at Escape, and stays when the note is locked', async () => {
   await open(smart([type('singleSelect', { options: [] })], ['', '']));
   const options = async () => (await saved()).types[0].data.options.map(({ title }: any) => title);

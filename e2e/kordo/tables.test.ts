@@ -302,6 +302,20 @@ test.each(kinds)('%s: columns and rows keep their text when they are dragged', a
   await page.close();
 });
 
+test.each(kinds)('%s: a title over all columns is dragged as a row, also over text', async (_tag, style) => {
+  const editor = await EditorPage.open(browser, 'web');
+  await editor.initialize();
+  const title = '<tr><td colspan="3"><p>top</p></td></tr>';
+  await editor.setup(vqml(style).replace('<tbody>', `<tbody>${title}`), { editable: true });
+  const { page } = editor;
+  await showHandles(page);
+  const top = await centre(cell(page, 'top'));
+  const e = await centre(cell(page, 'e'));
+  await drag(page, { x: top.left - 7, y: top.y }, { x: e.left + 13, y: e.y + 4 });
+  await expect.poll(() => cells(page)).toBe('a b c / d e f / top');
+  await page.close();
+});
+
 test.each(kinds)('%s: it is dragged by its corner, and never over another table', async (tag, style) => {
   const editor = await open(style);
   const { page } = editor;

@@ -392,6 +392,21 @@ test('a press at the edge of the text that one writes, by a hand that is not qui
   expect(await outline.shape()).toBe('Root(a!(b) c)');
 });
 
+test('who selects a text by pointer, and draws on past the start of its row, selects no rows', async () => {
+  const children = ['b', 'c', 'd'].map(id => node(id));
+  const outline = await OutlinePage.open(browser, root(node('a', { children })));
+  await outline.write('d');
+  const { x, y, height } = (await outline.row('d', '.outline__node-content').boundingBox())!;
+  const { mouse } = outline.page;
+  await mouse.move(x + 60, y + height / 2);
+  await mouse.down();
+  // Beside the row, and then beside the one that holds it.
+  for (const distance of [45, 85]) await mouse.move(x - distance, y + height / 2);
+  await mouse.up();
+  await outline.press('End', '"!"');
+  expect(await outline.shape()).toBe('Root(a(b c d!))');
+});
+
 test('the caret stays between its letters while rows are split, joined, indented and pressed', async () => {
   const outline = await OutlinePage.load(browser);
   const text = { name: 'b cd', html: '<p><strong>b</strong></p><ul><li>cd</li></ul>' };

@@ -135,3 +135,15 @@ test('on a busy Android phone, whoever holds Backspace keeps the text behind the
   await holdBackspace();
   await expect.poll(async () => shape(await tree())).toBe('Root(bc)');
 });
+
+test.each([
+  ['a desktop', undefined],
+  ['Android', androidAgent],
+])('on %s, what the page around it pastes comes behind the word that is being composed', async (_, agent) => {
+  const { page, text, tree } = await open(root(node('a', { name: '' })), 390, '', agent);
+  await text('a').click();
+  const keyboard = await page.context().newCDPSession(page);
+  for (const word of ['w', 'word']) await composeWord(keyboard, word);
+  await page.evaluate("outline.handlePaste('<p>s</p>')");
+  await expect.poll(async () => shape(await tree())).toBe('Root(words)');
+});

@@ -151,6 +151,15 @@ test('notes have several lines, other values one', async () => {
   expect('ran' in window).toBe(false);
 });
 
+test('a picture that is pasted over a value leaves it', async () => {
+  await start(field('field', 'contact-org', 'Org'));
+  line().focus();
+  await expect.poll(() => String(document.getSelection())).toBe('Org');
+  const values = [{ type: 'text/html', value: '<img src="data:,">' }];
+  expect(template.execCommand('paste', { values })).toBe(false);
+  expect(line().textContent).toBe('Org');
+});
+
 test('notes that stand in a span are written over, line by line', async () => {
   const notes = (text: string) => field('textarea', 'note-body', value(text));
   await start(notes('<div>a</div><div>b</div>'));
@@ -231,6 +240,12 @@ test('the app’s menu selects and cuts what is written in a field', async () =>
   expect(template.execCommand('selectall')).toBe(true);
   expect(template.queryCommandValue('cut')).toBe('{"plain":"Org"}');
   expect(line().textContent).toBe('');
+});
+
+test('what the app copies of a card is what one sees there', async () => {
+  await start(field('phone', 'phone', context('home') + value('12')));
+  document.getSelection()!.selectAllChildren(template.getElement());
+  expect(template.queryCommandValue('copy')).toBe('{"plain":"Home\\n12"}');
 });
 
 test('a card is printed and exported as it is now, and stands alone afterwards', async () => {

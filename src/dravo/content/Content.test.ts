@@ -242,6 +242,7 @@ test.each([
     /<\/ul><li><div>c<span[^>]*>d<\/span><\/div><\/li><\/ul>$/,
   ],
   ['<div><font size="+2">x</font></div>', /font-size: x-large/],
+  ['<ol style="display: inline-block;"><li>a</li></ol>', /^<ol><li>/],
   [
     '<div style="background: url(javascript:x); color: red"><object><param name="a"/>b</object></div>',
     /^<div><span style="color: red;">b<\/span><\/div>$/,

@@ -24,6 +24,16 @@ test.each([
     `<tr><td><ul><li><div>a</div></li></ul></td><td><div><vq-media hash="a1" type="x/y" /></div></td><td><div><vq-todo checked="true" />b</div></td></tr>`,
     true,
   ],
+  [
+    'whose cells a page lays out as boxes',
+    `<tr>${td('a')}${td('b', ' style="display: inline-block;"')}${td('c', ' style="float: left;"')}</tr>`,
+    true,
+  ],
+  [
+    'beside another in a cell',
+    `<tr><td>a<table style="display: inline;"><tr>${td('b')}${td('c')}</tr></table>d</td></tr>`,
+    false,
+  ],
   ['without cells', '<tr></tr>', true],
   [
     'with cells of its own colours',
@@ -166,6 +176,18 @@ test('a title that spans more columns than there are brings no new ones', async 
   const [title, ...cells] = parse(savedContent(editor)).querySelectorAll('td');
   expect(title.colSpan).toBe(2);
   expect(cells).toHaveLength(59);
+});
+
+test('a cell that spans more rows than its part of the table has reaches into no other, and no new one', async () => {
+  const rows = `<tr>${td('a', ' rowspan="9"')}${td('b')}</tr>`;
+  editor = await startEditor(
+    `<vq-note><table><thead>${rows}</thead><tbody>${rows}<tr>${td('c')}</tr></tbody></table></vq-note>`,
+  );
+  editor.enterEditMode();
+  placeCaret(editor, 'c');
+  editor.execCommand('inserttablerow', 'after');
+  const table = editor.field.querySelector('table')!;
+  expect(Array.from(table.rows, ({ cells }) => cells.length)).toEqual([2, 2, 1, 2]);
 });
 
 test.each([false, true])('columns have widths that can be read, with noNormalize %s', async noNormalize => {

@@ -104,6 +104,7 @@ test.each([
     false,
     ['100px', '100px', '150px', '150px'],
   ],
+  ['from cells of an office program', '', ['72pt', '1in'], '', true, ['96px', '96px']],
   ['with a share of the rest', '500px', ['', '', ''], '100px * 100px', false, ['100px', '300px', '100px']],
   ['in per cent', '', ['', ''], '25% 75%', false, ['25%', '75%']],
   ['even in a table of a width', '600px', ['', '', ''], '', false, ['200px', '200px', '200px']],

@@ -139,6 +139,14 @@ test.each([
   expect(saved()).toBe(line('milk') + line('x'));
 });
 
+test('the next task isn’t commented with the last words of the one above', async () => {
+  const commented = '<span style="-vq-comment: t1;">milk</span>';
+  await start(line(commented));
+  placeCaret(editor, 'milk');
+  await userEvent.keyboard('{Enter}x');
+  expect(saved()).toBe(line(commented) + line('x'));
+});
+
 test('Enter before a check box makes room above it', async () => {
   await start(line('milk'));
   editor.selection.select(editor.field.firstElementChild, 0);

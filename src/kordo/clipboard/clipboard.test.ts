@@ -256,7 +256,8 @@ test.each([
     '|:--:|---:|',
     'a.c:100: error or at b (a.js:7:1234:9) or Psalm 119:100: c',
     'docker run -u $(id -u):$(id -g) or now()::date::text',
-    'CRP <3 mg/l, <3 years, (A+, B-)',
+    'CRP <3 mg/l, <3 years, K <3.5, (A+, B-), for (; i <3; i++)',
+    'user R^QWJ^c3AZhLw2!, key SD#*YwF&DBm5F*^zC',
     'PATH=~/bin:~/go/bin:$PATH',
     'one[^1] and two[^2] or ^[a-z][^x]+$',
     'for a in $$B; do echo $$a; done',
@@ -270,6 +271,9 @@ test.each([
   ['# a\n\\[\nx^2 \\, dx\n\\]', 'doc(h("a"), p("\\\\["), p("x^2 \\\\, dx"), p("\\\\]"))'],
   ['24. a\n31. b\n32. c', 'doc(ol(li(p("a"))), ol(li(p("b")), li(p("c"))))'],
   ['1. 5. 2026\n2026. 5. 6. b', 'doc(p("1. 5. 2026"), p("2026. 5. 6. b"))'],
+  ['# a\n+ b\n- c', 'doc(h("a"), p("+ b"), p("- c"))'],
+  ['- (`A1-b_c2`)\n\n```\n+ d\n```', 'doc(ul(li(p("(", code("A1-b_c2"), ")"))), p, codeblock("+ d"))'],
+  ['> 5 a\n< 5 b\n>)V!s~#Tv3UNqP', 'doc(p("> 5 a"), p("< 5 b"), p(">)V!s~#Tv3UNqP"))'],
   ['1. a\n1.\n1. c', 'doc(ol(li(p("a")), li(p), li(p("c"))))'],
   ['-\n#\n# a', 'doc(ul(li(p)), p("#"), h("a"))'],
   [
@@ -345,12 +349,22 @@ test('a phrase from elsewhere leaves its style behind', () => {
   expect(view.dom.querySelector('abbr')?.getAttribute('style')).toBeNull();
 });
 
-test('a list in markdown is paragraphs inside a quote', () => {
-  const view = editor('<div style="--vq-blockquote:true"><p>q</p></div>');
+test.each(['blockquote', 'callout'])('a list in markdown is paragraphs inside a %s', box => {
+  const view = editor(`<div style="--vq-${box}:true"><p>q</p></div>`);
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 3)));
-  expect(paste(view, { type: 'plain', value: '- a\n- **b**' })).toBe(
-    'doc(blockquote(p("q- a"), p("- ", bold("b"))))',
+  expect(paste(view, { type: 'plain', value: '- a\n2. **b**' })).toBe(
+    `doc(${box}(p("q- a"), p("2. ", bold("b"))))`,
   );
+});
+
+test.each([
+  ['<p>on at ten</p>', 4, '3. May ', 'doc(p("on 3. May at ten"))'],
+  ['<p>at </p>', 4, '- 5 °C', 'doc(p("at - 5 °C"))'],
+  ['<p>at</p>', 3, '# a', 'doc(p("at"), h("a"))'],
+])('one line of text in %s at %i goes on with a sentence: %s', (markup, at, value, expected) => {
+  const view = editor(markup);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, at)));
+  expect(paste(view, { type: 'plain', value })).toBe(expected);
 });
 
 describe('into places that must not split', () => {

@@ -1,12 +1,15 @@
 import type { Node as DocNode } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { addressRuns } from '../../common/trust/addresses';
 import { analyticsHelper } from '../base/analytics/analyticsTracker';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
 import { markExtentAt } from '../base/document/findMarks';
+import { followText } from '../base/document/keptRanges';
 import { linkHrefOfNode, tappedLinkEnds } from '../base/document/linkMarks';
 import { commentHooks } from '../base/editor/commentHooks';
+import { showsShared } from '../base/editor/sharedMetas';
 import { windowCoords } from '../base/geometry/domGeometry';
 import { HostNotifier } from '../base/host/hostNotifier';
 
@@ -74,4 +77,13 @@ export function handleLinkTap(view: EditorView, { target, srcEvent, center }: Ta
   });
   analyticsHelper('associatednotes_read_click', 'note_editor_block');
   return true;
+}
+
+/** Others may write, and files may come, while the app's menu or form is open: the tapped link is still meant. */
+export function followTappedLink(tr: Transaction): void {
+  const end = tappedLinkEnds.get(tr.before);
+  const isOwn = !showsShared(tr) && tr.getMeta('addToHistory') !== false;
+  if (end === undefined || !tr.docChanged || isOwn) return;
+  const { pos, isGone } = followText(tr, end, -1);
+  if (!isGone) tappedLinkEnds.set(tr.doc, pos);
 }

@@ -18,7 +18,7 @@ import {
 } from '../base/store/actions';
 import type { EditorAction } from '../base/store/editorSlice';
 import { dispatchToStore, editorStore } from '../base/store/editorStore';
-import { handleLinkClick, handleLinkTap, handleReadOnlyLinkClick } from './linkPointer';
+import { followTappedLink, handleLinkClick, handleLinkTap, handleReadOnlyLinkClick } from './linkPointer';
 
 export const LINK_CREATE_TEXT_AND_HREF = 'LINK_CREATE_TEXT_AND_HREF';
 export const LINK_CREATE_HREF_ONLY = 'LINK_CREATE_HREF_ONLY';
@@ -155,7 +155,11 @@ export function linkPopoverPlugin(): Plugin<LinkPopoverState> {
         decos: DecorationSet.empty,
         actions: [],
       }),
-      apply: (tr, state, before) => (platform.getIsMobile() ? state : nextState(tr, state, before)),
+      apply(tr, state, before) {
+        if (!platform.getIsMobile()) return nextState(tr, state, before);
+        followTappedLink(tr);
+        return state;
+      },
     },
     view: () => ({
       update(view: EditorView, before: EditorState) {

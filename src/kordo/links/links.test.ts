@@ -96,6 +96,20 @@ test('what the app does about a tapped link is done to it, though an iPhone puts
   expect(view.state.selection.from).toBe(9);
 });
 
+test('a tapped link is still the one that the app means when others have written meanwhile', () => {
+  platform.init('ios');
+  const view = openEditor(p('above'), p([marked('docs', link('http://a')), ' here']));
+  view.updateState(view.state.reconfigure({ plugins: [linkPopoverPlugin()] }));
+  const { left, top, bottom } = view.coordsAtPos(10, 1);
+  const place = { x: left + 1, y: (top + bottom) / 2 };
+  handleLinkTap(view, { target: view.dom, srcEvent: {}, center: place });
+  select(view, 12);
+  view.dispatch(view.state.tr.insertText('x', 1).setMeta(pluginKeys.ySync, {}));
+  create(view, { url: 'http://b', title: 'docs' });
+  expect(hrefs(view)).toEqual(['docs:http://b']);
+  expect(view.state.doc.textContent).toBe('xabovedocs here');
+});
+
 test('a link that ends the line above the selection stays', () => {
   const view = openEditor(p([marked('a', link('http://a'))]), p('b'));
   select(view, 2, 5);

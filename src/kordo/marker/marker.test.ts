@@ -86,6 +86,12 @@ describe('keys keep passages whole', () => {
     ['text joins from below', 'Backspace', [thought('1', 'ef'), p('|xy')], 't1(ef|xy) p()'],
     ['one line of thought stays', 'Delete', [book('1', 'a|'), thought('1', 'ef')], 'b1(a|ef) t1()'],
     [
+      'also without text above other blocks',
+      'Delete',
+      [book('1', 'a'), thought('1', '|'), list('b')],
+      'b1(a) t1(|) ul(b)',
+    ],
+    [
       'over two passages',
       'Delete',
       [book('1', 'a'), book('1', 'b|c'), thought('1', 'd'), p('e'), book('2', 'f'), thought('2', 'g|h')],

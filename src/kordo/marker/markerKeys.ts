@@ -24,6 +24,7 @@ import {
   type MarkerPayload,
   markerSummaryCodec,
 } from '../base/schema/markerSummaryCodec';
+import { hasRole } from '../base/schema/nodeRoles';
 import { refreshMarkerGroupClasses } from './markerClasses';
 
 const caretOf = ({ selection }: EditorState): ResolvedPos | null =>
@@ -183,7 +184,12 @@ export const markerDelete: Command = (state, dispatch, view) => {
   const { parent, pos, parentOffset, doc } = $caret;
   const kind = markerKind(parent);
   const next = kind && parentOffset === parent.content.size ? nodeBeside($caret, 1) : null;
-  if (!next || !isLine(next)) return false;
+  if (!next) return false;
+  if (!isLine(next)) {
+    // The only line of a part stays, though nobody has written in it yet.
+    const isOnly = !parent.childCount && !sameSummary(nodeBeside($caret, -1), parent);
+    return isOnly && !next.type.spec.selectOnDelete && !hasRole(next, 'box');
+  }
   const nextKind = markerKind(next);
   if (!nextKind) {
     dispatch?.(joinInto(state.tr, pos, next));

@@ -1,6 +1,7 @@
 import { undo } from 'prosemirror-history';
 import { beforeEach, expect, test } from 'vitest';
 import { setEditorInstance } from '../base/editor/editorInstance';
+import { markerKind, summaryOf } from '../base/schema/markerGroupFinder';
 import { ask, canRun, make, marked, openEditor, p, run, selectNode, shape } from '../base/testing/testEditor';
 import { calloutBox } from '../callout/calloutBox';
 import { codeBlockCommand } from '../code/codeBlockCommand';
@@ -108,6 +109,18 @@ test('unwrapping takes the empty lines around away', () => {
   expect(shape(view)).toBe('p(a) p(b) p(c)');
   view.dispatch(view.state.tr.insertText('x'));
   expect(shape(view)).toBe('p(a) p(bx) p(c)');
+});
+
+test.each([
+  ['blockquote', quoteBox.command],
+  ['callout', calloutBox.command],
+  ['codeblock', codeBlockCommand],
+])('a %s that opens below a passage of a book leaves that its line for thoughts', (name, command) => {
+  const thoughts = p([], { summary: summaryOf('userExperience', { guid: '1' }) });
+  const view = openEditor(thoughts, make(name, name === 'codeblock' ? 'b|' : p('b|')), p());
+  run(view, command, name);
+  expect(shape(view)).toBe('p() p(b)');
+  expect(markerKind(view.state.doc.firstChild)).toBe('userExperience');
 });
 
 test('settings of a code block are remembered, but for its title', () => {

@@ -72,6 +72,16 @@ describe('lists', () => {
     expect(marks(view)).toEqual(['5.', 'a.', 'i.', '10.', '11.']);
   });
 
+  it('go on below pictures with the numbers above, also when items come or go there', () => {
+    const rest = (start: number, text: string) => block('ol', { start }, li(text));
+    const formula = () => block('mathblock');
+    const view = open(block('ol', li('a'), li('b')), formula(), rest(3, 'c'), formula(), rest(4, 'd'));
+    view.dispatch(view.state.tr.insert(1, li('x')));
+    expect(marks(view)).toEqual(['1.', '2.', '3.', '4.', '5.']);
+    view.dispatch(view.state.tr.delete(1, 11));
+    expect(marks(view)).toEqual(['1.', '2.', '3.']);
+  });
+
   it('show the path of numbers, or bullets by level', () => {
     const path = block(
       'ol',

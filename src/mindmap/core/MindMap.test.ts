@@ -481,6 +481,15 @@ test('markup in a stored text neither runs nor leads anywhere', async () => {
   expect(text('1').innerHTML).toMatch(/^<p><a>x<\/a><span style="color: ?red;?">y<\/span><\/p>$/);
 });
 
+test('the picture of the tree shows what is being written, and one writes on', async () => {
+  await open();
+  await select('c');
+  await userEvent.keyboard('oolong');
+  expect(decodeURIComponent(core!.getContentDataUrl())).toContain('oolong');
+  await userEvent.keyboard('s');
+  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] oolongs)');
+});
+
 test('the picture of the tree loads as an image and shows no selection', async () => {
   await open();
   await select('a');
@@ -824,6 +833,18 @@ test('Delete means the icon that has just been clicked, also beside a text that 
   expect([name, icons]).toEqual(['tea', undefined]);
 });
 
+test('Delete that removes an icon, held a little too long, leaves its node', async () => {
+  const data = tree();
+  data.children![2].icons = ['task0'];
+  await open(data);
+  await userEvent.click(document.querySelector('.node__custom-icon-image')!);
+  await userEvent.keyboard('{Delete>4/}');
+  // Longer than the presses of a held key wait.
+  await new Promise(resolve => setTimeout(resolve, 700));
+  expect(shown()).toBe(start);
+  expect((core!.getData() as MindMapRoot).children![2].icons).toBeUndefined();
+});
+
 test.each<[string, () => unknown]>([
   ['goes along into the outline', () => run(['switchmode', 'outline'])],
   ['stays when Escape ends it', () => userEvent.keyboard('{Escape}')],
@@ -887,6 +908,16 @@ test.each([
   );
 });
 
+test('words that one selects in a remark on a phone are copied, and not its node', async () => {
+  const data = tree();
+  data.children![2].remark = { htmlContent: '<p>call 555</p>' };
+  await open(data, { platform: 'ios' });
+  await userEvent.click(document.querySelector('.node__remark-icon')!);
+  const remark = document.querySelector('#mindmap__mobileRemarkModal-content p')!;
+  document.getSelection()!.selectAllChildren(remark);
+  expect(JSON.parse(core!.queryCommandValue('copy') as string)).toEqual({ plain: 'call 555', html: '' });
+});
+
 test("what is pasted into the assistant's prompt comes as its words", async () => {
   await open();
   const prompt = document.createElement('textarea');
@@ -937,6 +968,14 @@ test('an address that runs reaches the host neither by its badge nor by the sele
   await userEvent.click(document.querySelector('.node__link-icon')!);
   expect(told('toolbarStatus')).toHaveLength(1);
   expect(JSON.stringify(events)).not.toContain('javascript');
+});
+
+test('a double click on a link opens it once, and leaves the text alone', async () => {
+  await open(tree({ relatedUrl: { type: 'link', url: 'https://a.test/' } }));
+  core!.subscribe('linkClicked', info => events.push(['linkClicked', info]));
+  await userEvent.dblClick(document.querySelector('.node__link-icon')!);
+  expect(told('linkClicked')).toHaveLength(1);
+  expect(core!.layout!.editingNode).toBeNull();
 });
 
 test('the host hears of the cleared selection before a new node, and of a node that lost its icon', async () => {

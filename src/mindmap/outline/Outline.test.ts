@@ -232,9 +232,10 @@ test('a link comes from the host, is shown and opened, and goes again', async ()
   await expect
     .poll(() => document.querySelector('.outline__link-text')?.textContent)
     .toBe('https://example.org');
-  await userEvent.click(document.querySelector('#b .outline__link button')!);
+  await userEvent.dblClick(document.querySelector('#b .outline__link button')!);
   const relatedUrl = { type: 'link', url: 'https://example.org', title: '' };
-  expect(events).toContainEqual(['linkClicked', { data: { id: 'b', relatedUrl } }]);
+  const opened = events.filter(([name]) => name === 'linkClicked');
+  expect(opened).toEqual([['linkClicked', { data: { id: 'b', relatedUrl } }]]);
   expect(outline.getNodeLink('b')).toBe(JSON.stringify(relatedUrl));
   outline.unlink('b');
   expect(outline.getNodeLink('b')).toBeNull();

@@ -9,3 +9,14 @@ export const nodeElementOf = (element: Element | null | undefined): HTMLElement 
 /** Node ids come from notes: another element of the page may have the same one. */
 export const elementOfNode = (id: string): HTMLElement | null =>
   id ? document.querySelector(`.${NODE_CLASSNAME}#${CSS.escape(id)}`) : null;
+
+/**
+ * The node whose own row is at a place where the pointer is over a node that holds it: beside the row, say, where that
+ * steps in.
+ */
+export function nodeInside(holder: Element, isPlace: (box: DOMRect) => boolean): Element | undefined {
+  const isThere = (element: Element) => isPlace(element.getBoundingClientRect());
+  let node: Element | undefined = holder;
+  while (node && !isThere(node.firstElementChild!)) node = [...node.children].slice(1).find(isThere);
+  return node;
+}

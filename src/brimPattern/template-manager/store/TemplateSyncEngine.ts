@@ -18,7 +18,8 @@ const changeMarks = ['pending_update', 'pending_delete'] as const;
 export type ChangeMark = (typeof changeMarks)[number];
 
 /** The event that tells whether the service refused this very change of the template. */
-export const answerTo = (entry: TemplateEntry, mark: ChangeMark): string => `${entry.id} ${entry[mark]}`;
+export const answerTo = (entry: TemplateEntry, mark: ChangeMark): string =>
+  `${entry.id} ${mark} ${entry[mark]}`;
 
 interface Failure {
   /** The service refused: it won't change its mind. */

@@ -7,6 +7,7 @@ import {
   isBlockNode,
   isCodeBlock,
   isElementNode,
+  isList,
   isTextNode,
   isVqtable,
   tableObjects,
@@ -43,7 +44,10 @@ function normalizeRenderingBox(root: ParentNode): void {
     const isBlock = isBlockNode(element);
     const becomesInline = isBlock && /^inline(?:-block)?$/.test(display);
     let changed = element;
-    if (becomesInline || (!isBlock && display === 'block')) {
+    // A cell that is none any more would go from its row, with its text, and a list would lose its numbers.
+    const isStructure = isList(element) || tableObjects.includes(getTagName(element));
+    if (becomesInline && isStructure) element.style.removeProperty('display');
+    else if (becomesInline || (!isBlock && display === 'block')) {
       if (isA(element) && element.getAttribute('href')) moveLinkInside(element);
       changed = changeTagName(element, becomesInline ? 'span' : 'div');
     }

@@ -1,3 +1,4 @@
+import { flattenElement } from '../../base/dom/changeNodes';
 import { isBr, isInlineObject, isTextNode } from '../../base/dom/nodeKinds';
 import { closest, endContent, startContent } from '../../base/dom/walkNodes';
 import { giveBlocksLines, hasVisibleContent, paragraphFor } from '../../base/paragraphs/paragraph';
@@ -30,8 +31,9 @@ export class InsertParagraph extends SingleCommand {
       if (!paragraph?.contains(caret.startContainer) || !closest(paragraph, 'vq-note')) return false;
       const next = splitTree(paragraph, caret);
       removeEmptyEdge(paragraph, endContent);
-      // On an empty line the formatting waits for what is typed.
+      // On an empty line the formatting waits for what comes there, and a comment doesn't.
       if (hasVisibleContent(next)) removeEmptyEdge(next, startContent);
+      else for (const marker of next.querySelectorAll('vq-comment')) flattenElement(marker);
       if (!isBr(paragraph.lastElementChild)) paragraph.append(document.createElement('br'));
       paragraph.after(next);
       next.normalize();

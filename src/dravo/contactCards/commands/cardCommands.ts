@@ -21,6 +21,8 @@ export class Copy extends TemplatePlugin {
     if (!range || range.collapsed) return '';
     const copied = document.createElement('div');
     copied.append(range.cloneContents());
+    // Not the list that the kind of a number is chosen from, nor the line behind a link.
+    this.template.editor.plugins.drawIntoCopy(copied);
     return JSON.stringify({ plain: plainText(copied) });
   }
 }
@@ -104,7 +106,9 @@ export class Paste extends TemplatePlugin {
   override execCommandInternal(name: string, value?: PasteValue): boolean {
     if (!value) return false;
     try {
-      return runBrowserCommand('inserttext', textToPaste(name, value).replace(/\s+/g, ' '));
+      const text = textToPaste(name, value).replace(/\s+/g, ' ');
+      // Of a picture nothing would come, and what is selected would go: a press selects the whole value.
+      return text !== '' && runBrowserCommand('inserttext', text);
     } catch (error) {
       this.log.severe('Error with document inserttext', error);
       return true;

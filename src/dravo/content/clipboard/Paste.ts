@@ -11,7 +11,7 @@ import { replaceSelection, selectedCells } from '../../base/range/selected';
 import { handlePaste } from '../drag/drop';
 import { inPartialTypebehind } from '../typebehind/tryReplacements';
 import { fitContent, plainLines, takesOnlyText, textFor } from './fitContent';
-import { paste, pastePoint } from './insertContent';
+import { behindComment, paste, pastePoint, spareBox } from './insertContent';
 import {
   amendPasteMediaHtml,
   getValueType,
@@ -87,13 +87,16 @@ export class Paste extends BasePlugin {
     if (!blocks.length) return false;
     adjustOptionsFromContent(options, blocks);
     editor.dispatchBeforeChange();
+    if (!cell && !editor.lentSelection.isLent) spareBox(range, blocks);
     const isForText = takesOnlyText(place);
+    const isReplacing = cell !== undefined || !range.collapsed;
     if (!replaceSelection(editor)) return false;
     // The selection has ended in code, and nothing is left of the line that the content was made for.
     const code = !isForText && closest(editor.getRange()!.startContainer, '.vq-code');
     if (code) editor.selection.selectStart(code.parentNode!.insertBefore(createParagraph(), code));
-    const caret = editor.getRange()!;
-    const pasted = paste(blocks, pastePoint(caret), options.matchStyle || options.unstyled);
+    const caret = pastePoint(editor.getRange()!);
+    const target = isReplacing ? caret : behindComment(caret);
+    const pasted = paste(blocks, target, options.matchStyle || options.unstyled);
     handlePaste(editor);
     editor.dispatchChange();
     editor.dispatchSelectionChangeEvent();

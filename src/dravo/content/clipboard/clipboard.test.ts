@@ -31,10 +31,17 @@ const items = (...texts: string[]) => texts.map(text => `<li>${lines(text)}</li>
 const table = (...cells: string[]) =>
   `<table><tr>${cells.map(cell => `<td>${cell}</td>`).join('')}</tr></table>`;
 const bold = (text: string) => `<span style="font-weight: bold;">${text}</span>`;
+const commented = (text: string) => `<span style="-vq-comment: t1;">${text}</span>`;
 const link = (text: string, site = 'a') => `<a href="https://${site}.example/">${text}</a>`;
 const code = (...texts: string[]) => `<div style="-vq-codeblock: true;">${lines(...texts)}</div>`;
 
+const task = (text: string, checked = false) => lines(`<vq-todo checked="${checked}" />${text}`);
+const copiedTask = '<span data-vq-todo="true">[x]</span>b';
+
 test.each<[string, string, string | object, string]>([
+  ['words over a task’s line', lines('‹<vq-todo checked="true" />a›'), 'b', task('b|', true)],
+  ['a task into a new one', task('|'), copiedTask, task('b|', true)],
+  ['a task into another', task('a|'), copiedTask, task('ab|')],
   ['text at the end of a link', lines(link('ab|')), 'x', lines(`${link('ab')}x|`)],
   ['text at the start of a link', lines(link('|ab')), 'x', lines(`x|${link('ab')}`)],
   [
@@ -57,6 +64,12 @@ test.each<[string, string, string | object, string]>([
     `${lines('a')}<hr />${lines('|b')}`,
   ],
   ['text of a mind map', lines('a|'), `[_MORVELIN_MINDMAP_]${lines('1', '2')}`, lines('a1', '2|')],
+  [
+    'lines behind commented words',
+    lines(`a ${commented('b|')}`),
+    plain('1\n2'),
+    lines(`a ${commented('b')}1`, '2|'),
+  ],
   ['lines in a link', lines(link('a|b')), plain('1\n2'), lines(link('a1'), link('2|b'))],
   ['a line and its end', lines('ab|cd'), plain('1\n'), lines('ab1', '|cd')],
   ['a line end alone', lines('ab|cd'), plain('\n'), lines('ab', '|cd')],

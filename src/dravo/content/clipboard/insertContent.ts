@@ -1,4 +1,4 @@
-import { flattenElement } from '../../base/dom/changeNodes';
+import { flattenElement, removeWithWrappers } from '../../base/dom/changeNodes';
 import { isEmptyContent, isFollowedByContent, isSeeminglyEmpty } from '../../base/dom/emptiness';
 import { liftOutOf, twinOf } from '../../base/dom/liftOutOf';
 import { atLinkBoundary, linkFor } from '../../base/dom/links';
@@ -14,12 +14,23 @@ import {
   isList,
   isNoteSection,
   isTextNode,
+  isWhitespaceNode,
   matches,
 } from '../../base/dom/nodeKinds';
-import { contiguousInlineSiblings, getAncestor, index, inlineAncestors } from '../../base/dom/walkNodes';
+import {
+  blockAncestor,
+  contiguousInlineSiblings,
+  getAncestor,
+  getNodeLeaves,
+  index,
+  inlineAncestors,
+  textsIn,
+} from '../../base/dom/walkNodes';
 import { createListItem } from '../../base/lists/listQueries';
+import { hasVisibleContent, paragraphFor } from '../../base/paragraphs/paragraph';
 import { normalize } from '../../base/range/normalize';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
+import { formattingAt, wrapInFormatting } from '../../base/styles/CaretFormat';
 
 const holdsBlocks = (node: Node) => [...node.childNodes].some(isBlockNode);
 
@@ -37,6 +48,50 @@ export function pastePoint({ startContainer: container, startOffset: offset }: R
   const caret = fromInfo({ container, offset });
   const isBesideText = [offset - 1, offset].some(at => isInlineNode(container.childNodes[at]));
   return isTextNode(container) || isBesideText ? caret : normalize(caret);
+}
+
+/** What comes in behind commented words goes on in their formatting, and isn't commented. */
+export function behindComment(caret: Range): Range {
+  const { startContainer: text, startOffset } = caret;
+  const comment = inlineAncestors(text).find(each => each.matches('vq-comment'));
+  if (!comment || !isTextNode(text) || !text.length || startOffset < text.length) return caret;
+  const texts = textsIn(blockAncestor(text)!);
+  const next = texts.slice(texts.indexOf(text) + 1).find(({ length }) => length);
+  const rest = fromInfo(
+    { container: text, offset: text.length },
+    { container: comment, offset: comment.childNodes.length },
+  );
+  const goesOn =
+    !isSeeminglyEmpty(rest.cloneContents()) ||
+    (next && inlineAncestors(next).some(each => each.dataset.vqComment === comment.dataset.vqComment));
+  if (goesOn) return caret;
+  const place = document.createTextNode('');
+  comment.after(wrapInFormatting(place, formattingAt(text).slice(formattingAt(comment).length)));
+  return fromInfo({ container: place, offset: 0 });
+}
+
+/** The check box that makes a task of the line. */
+function boxOf(line: Node | null): HTMLElement | null {
+  const first = getNodeLeaves(line).find(leaf => !isWhitespaceNode(leaf));
+  return matches(first, '.vq-todo') ? first : null;
+}
+
+/** Words that come in over a task's line leave its check box, as those that are written there do. */
+export function spareBox(range: Range, [first]: HTMLElement[]): void {
+  const line = paragraphFor(range.startContainer);
+  const box = boxOf(line);
+  if (!box || !line?.contains(range.endContainer) || !range.intersectsNode(box) || !String(range)) return;
+  if (!isLine(first) || boxOf(first)) return;
+  const words = range.cloneRange();
+  words.setStartAfter(box);
+  selectRange(words);
+}
+
+/** A task that comes into another brings no second check box, but its tick where that has no words yet. */
+function shareBox(source: HTMLElement, line: HTMLElement, place: Node): void {
+  const [own, brought] = [boxOf(line), boxOf(source)];
+  if (!own || !brought || !(own.compareDocumentPosition(place) & Node.DOCUMENT_POSITION_FOLLOWING)) return;
+  removeWithWrappers(hasVisibleContent(line, { excluding: own }) ? brought : own);
 }
 
 /** The line that holds the mark and nothing but text around it; one is made where text stands loose. */
@@ -91,6 +146,7 @@ interface Seams {
 function insertInLine(source: HTMLElement, { start, end }: Seams, keepsLine: boolean): void {
   const block = getAncestor(start, isBlockNode)!;
   const line = isNoteSection(block) && !block.matches('.vq-crypt-revealed') ? getTarget(start) : block;
+  shareBox(source, line, start);
   const wasBlank = isBlank(line);
   if (!isEmptyContent(source)) dropLastBreak(source);
   else source.replaceChildren();
@@ -158,6 +214,7 @@ function joinEnd(last: HTMLElement, rest: HTMLElement, end: Text): void {
 
 /** The first block meets what came before the caret, which ends in the mark. */
 function joinStart(head: HTMLElement, first: HTMLElement, start: Text, keepsLine: boolean): void {
+  if (isLine(first)) shareBox(first, head, start);
   const isHeadBlank = isBlank(head);
   if (isHeadBlank) head.replaceChildren(start);
   const before = head.previousElementSibling;

@@ -11,11 +11,15 @@ interface Width {
   unit: Unit;
 }
 
+/** Office programs measure their columns on paper. */
+const pixelsIn: Record<string, number> = { px: 1, pt: 4 / 3, in: 96, cm: 96 / 2.54, mm: 96 / 25.4 };
+
 function parseWidth(text: string | null | undefined): Width {
-  const found = /^\s*([\d.]+)\s*(px|%)?\s*$/i.exec(text ?? '');
+  const found = /^\s*([\d.]+)\s*(px|%|pt|in|cm|mm)?\s*$/i.exec(text ?? '');
   if (!found) return { value: 0, unit: undefined };
   const value = Number.parseFloat(found[1]) || 0;
-  return found[2] === '%' ? { value: value / 100, unit: '%' } : { value, unit: 'px' };
+  const unit = found[2]?.toLowerCase() ?? 'px';
+  return unit === '%' ? { value: value / 100, unit: '%' } : { value: value * pixelsIn[unit], unit: 'px' };
 }
 
 const inPixels = ({ value, unit }: Width): number => {

@@ -64,10 +64,21 @@ function cutSpans(table: HTMLTableElement): void {
   }
 }
 
+/** A cell ends with its part of the table, whatever it says: a row that is added later stands below it. */
+function cutRowSpans(row: HTMLTableRowElement): void {
+  const { rows } = row.parentElement as HTMLTableSectionElement;
+  for (const cell of row.cells) {
+    if (cell.rowSpan === 1) continue;
+    const left = rows.length - row.sectionRowIndex;
+    setRowSpan(cell, Math.min(cell.rowSpan || left, left));
+  }
+}
+
 /** All rows in one body, in the order in which they are seen: no merged cell reaches from one body into the next. */
 function joinSections(table: HTMLTableElement): HTMLTableSectionElement {
   const body = table.tBodies[0] ?? table.createTBody();
   const rows = [...table.rows];
+  for (const row of rows) cutRowSpans(row);
   // Without the ground of its head, a head's light text would stand on white.
   for (const { style, parentElement: section } of rows)
     for (const name of section === body ? [] : ['background-color', 'color'])

@@ -3,7 +3,7 @@ import { type EditorState, Selection, TextSelection, type Transaction } from 'pr
 import { findLineHeightMark } from '../document/lineHeightMarks';
 import { extendSelectionToBlockEdges } from '../document/placementChecks';
 import { changedRanges } from '../document/selectionRanges';
-import { isEmptyParagraph } from '../lists/paragraphs';
+import { isSpareLine } from '../lists/paragraphs';
 import { hasRole } from '../schema/nodeRoles';
 import { linesOf, textBetween } from './blockLines';
 
@@ -115,8 +115,8 @@ export function unwrapBlocks({ tr, schema, selection, doc }: EditorState, type: 
   for (const { node, pos } of blocks) {
     const $start = tr.doc.resolve(pos);
     const $end = tr.doc.resolve(pos + node.nodeSize);
-    const start = pos - (isEmptyParagraph($start.nodeBefore) ? 2 : 0);
-    const end = pos + node.nodeSize + (isEmptyParagraph($end.nodeAfter) ? 2 : 0);
+    const start = pos - (isSpareLine($start.nodeBefore) ? 2 : 0);
+    const end = pos + node.nodeSize + (isSpareLine($end.nodeAfter) ? 2 : 0);
     const content = node.isTextblock
       ? Fragment.fromArray(linesOf(node.content).map(line => schema.nodes.p.create(null, line)))
       : node.content;

@@ -1,6 +1,6 @@
 import { Fragment, type ResolvedPos } from 'prosemirror-model';
 import { type Command, type EditorState, Selection, TextSelection } from 'prosemirror-state';
-import { isEmptyParagraph } from '../lists/paragraphs';
+import { isSpareLine } from '../lists/paragraphs';
 
 function caret({ selection }: EditorState): ResolvedPos | null {
   return selection instanceof TextSelection ? selection.$cursor : null;
@@ -20,8 +20,8 @@ function liftFirst(
   let to = $caret.after(depth - 1);
   const before = doc.resolve(from).nodeBefore;
   const after = doc.resolve(to).nodeAfter;
-  if (isEmptyParagraph(before) && from === before!.nodeSize) from = 0;
-  if (container.childCount === 1 && isEmptyParagraph(after) && to + after!.nodeSize === doc.content.size)
+  if (isSpareLine(before) && from === before!.nodeSize) from = 0;
+  if (container.childCount === 1 && isSpareLine(after) && to + after!.nodeSize === doc.content.size)
     to = doc.content.size;
   const rest = container.childCount > 1 ? [container.copy(Fragment.from(container.children.slice(1)))] : [];
   tr.replaceWith(from, to, Fragment.from([parent, ...rest]));

@@ -112,12 +112,13 @@ export function rangeAround($inside: ResolvedPos): { from: number; to: number } 
   return { from: $inside.before(depth), to: $inside.after(depth) };
 }
 
-/** Moves the text of the next text block behind the caret; an empty block outside lists just goes. */
+/** Moves the text of the next text block behind the caret; an empty block just goes, but in lists or if it fills its box. */
 export function pullNextTextblockIntoCaret(tr: Transaction, $caret: ResolvedPos, $start: ResolvedPos): true {
   const next = Selection.findFrom($start, 1, true);
   if (!next || next.$from.sameParent($caret) || next.$from.parent.type.spec.isolating) return true;
   const { parent } = next.$from;
-  if ($caret.parent.childCount === 0 && !inList($caret)) {
+  const isAll = $caret.depth > 1 && $caret.node(-1).childCount === 1;
+  if ($caret.parent.childCount === 0 && !inList($caret) && !isAll) {
     const start = tr.steps.length;
     tr.delete($caret.before(), $caret.after());
     joinListsAt(tr, $caret.before());

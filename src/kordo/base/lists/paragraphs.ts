@@ -2,6 +2,7 @@ import type { Node, NodeType, ResolvedPos } from 'prosemirror-model';
 import { TextSelection, type Transaction } from 'prosemirror-state';
 import { findInRange, type ResolvedRange } from '../document/findNodes';
 import { maxIndent } from '../schema/editorConstants';
+import { markerRecord } from '../schema/markerGroupFinder';
 import { isRunningText } from '../schema/nodeRoles';
 
 type Types = string | NodeType | readonly (string | NodeType)[];
@@ -60,6 +61,10 @@ export function removeTodo(tr: Transaction, { pos, nodeAfter }: ResolvedPos): vo
 
 export const isEmptyParagraph = (node: Node | null | undefined): boolean =>
   node?.type.name === 'p' && node.content.size === 0;
+
+/** Room beside a block, which may go with it. A book's passage keeps its lines, also those without text yet. */
+export const isSpareLine = (node: Node | null | undefined): boolean =>
+  isEmptyParagraph(node) && !markerRecord(node);
 
 export const isEmpty = ({ nodeAfter }: ResolvedPos): boolean => nodeAfter?.childCount === 0;
 

@@ -1,4 +1,5 @@
 import type { StateBlock, StateCore, Token } from 'markdown-it';
+import { isPassword } from './inlineRules';
 
 type BlockRule = (state: StateBlock, startLine: number, endLine: number, silent: boolean) => boolean;
 
@@ -95,6 +96,15 @@ export const paragraph: BlockRule = (state, startLine, endLine) => {
 /** A heading without words would vanish. */
 export const bareHeading: BlockRule = (state, line, _endLine, silent) =>
   !silent && /^#{1,6}[ \t]*$/.test(lineText(state, line)) && paragraph(state, line, line + 1, silent);
+
+/** "> 100 high" beside "< 50 low" compares, and a password may begin with the sign of a quote. */
+export const noQuote: BlockRule = (state, line, _endLine, silent) => {
+  const text = lineText(state, line);
+  if (silent || text[0] !== '>') return false;
+  const around = state.src.slice(Math.max(state.bMarks[line] - 500, 0), state.eMarks[line] + 500);
+  const compares = /^>=?\s?\d/.test(text) && /^[ \t]*<=?\s?\d/m.test(around);
+  return (compares || (/^\S+$/.test(text) && isPassword(text))) && paragraph(state, line, line + 1, silent);
+};
 
 /** Blank lines stay, as empty paragraphs; between the items of a list they would tear it apart. */
 export function blankLines(state: StateCore): void {

@@ -9,6 +9,28 @@ export const address: InlineRule = (state, silent) => {
   return takeAsText(state, withoutEnd(/^[^\s<>[\]`"\\]*/.exec(src.slice(pos, posMax))![0]), silent);
 };
 
+/**
+ * A password mixes letters of both cases, digits and signs, and is worth nothing without one of them: "R^QWJ^c3AZh!".
+ * "Fe^3+^/Fe^2+^", "**iPhone15Pro**", code and links are none.
+ */
+export function isPassword(word: string): boolean {
+  if (/^(?:\*\*|__|~~|==|`)|^([*_~^]).*\1[.,;:!?)]*$|`.+`|\]\(|:\/\//.test(word)) return false;
+  const text = word.replace(/([~^])[\d+-]+\1/g, '');
+  const runs = text.match(/[a-z]+|[A-Z]+|\d+|[^a-zA-Z\d]+/g) ?? [];
+  const isMixed = [/[a-z]/, /[A-Z]/, /\d/, /[^a-z\d]/i].every(kind => kind.test(text));
+  return isMixed && text.length >= 8 && runs.length >= text.length * 0.4;
+}
+
+/** In a password the signs of markdown are letters like any other. */
+export const password: InlineRule = (state, silent) => {
+  const { src, pos, posMax } = state;
+  if (!/[*_~^=`\\]/.test(src[pos])) return false;
+  const [before] = /[!-~]*$/.exec(src.slice(Math.max(pos - 64, 0), pos))!;
+  const [rest] = /^[!-~]*/.exec(src.slice(pos, Math.min(pos + 64, posMax)))!;
+  const text = withoutEnd(rest);
+  return !!text && isPassword(before + rest) && takeAsText(state, text, silent);
+};
+
 /** No phrase begins with what follows the single signs of "*.js;*.ts", "a.*, b.*", "-*-" and "(*^_^*)". */
 export const withoutPatterns = (State: typeof StateInline): typeof StateInline =>
   class extends State {
@@ -98,13 +120,13 @@ export const formula: InlineRule = (state, silent) => {
 /**
  * Device addresses and code have colons as the names of emojis do: "3c:ab:12", "sync::watch::Sender", "for (;;)". So have
  * the line below a table's head, "|:--:|", places in a file or book, as "a.c:100: b", and what a shell joins: "${A}:${B}".
- * "CRP <3 mg/l" is no heart, and the grade in "(A, B-)" wears no glasses.
+ * "CRP <3 mg/l" and "K <3.5" are no hearts, and the grade in "(A, B-)" wears no glasses.
  */
 const ofSigns = new RegExp(
   [
     /(?:^|[^:\w+-])\w[\w+-]*:(?:[\w+-]*:)*:?[a-z][\w+-]*::?\w|[;)];[()]|^[\s|:-]{4,}$/,
     /\w:(?:100|1234):|[)'"\]]::[a-z]|:\$[({]/,
-    /<3 ?(?:%|(?:[ckmnµ]?(?:g|l|m|mol|s)|min|hours?|days?|weeks?|months?|years?)\b)/,
+    /<3(?:[.,]\d|;)|<3 ?(?:%|(?:[ckmnµ]?(?:g|l|m|mol|s)|min|hours?|days?|weeks?|months?|years?)\b)/,
     /\([^()]*[bx\d]-\)/,
   ]
     .map(({ source }) => source)
@@ -114,5 +136,9 @@ const ofSigns = new RegExp(
 
 export function noEmoji({ tokens }: StateCore): void {
   for (const token of tokens.flatMap(({ children }) => children ?? []))
-    if (token.type === 'text' && ofSigns.test(token.content)) token.type = 'text_special';
+    if (
+      token.type === 'text' &&
+      (ofSigns.test(token.content) || token.content.match(/[!-~]+/g)?.some(isPassword))
+    )
+      token.type = 'text_special';
 }

@@ -93,6 +93,26 @@ function openList(state: StateBlock, { kind, value }: Marker): Token {
   return token;
 }
 
+const otherSigns: { readonly [sign: string]: string } = { '+': '-', '-': '+' };
+
+/** "+ cheap" beside "- loud" speaks for a thing and against it, or counts money: as items both would look the same. */
+function isSigned(state: StateBlock, start: number, { key }: Marker): boolean {
+  const other = otherSigns[key];
+  // Most texts have only one of them.
+  state.env.hasSigns ??= [/^[ \t>]*\+[ \t]/m, /^[ \t>]*-[ \t]/m].every(sign => sign.test(state.src));
+  if (!other || !state.env.hasSigns) return false;
+  const indent = state.sCount[start];
+  const [first, end] = [Math.max(start - 30, 0), Math.min(start + 30, state.lineMax)];
+  for (const step of [-1, 1])
+    for (let line = start + step; line >= first && line < end; line += step) {
+      if (state.isEmpty(line) || state.sCount[line] > indent) continue;
+      const sign = state.sCount[line] === indent && markerAt(state, line)?.key;
+      if (sign === other) return true;
+      if (sign !== key) break;
+    }
+  return false;
+}
+
 /** Numbered, bulleted and to-do lists. An item's text is always in paragraphs. */
 export function list(state: StateBlock, startLine: number, endLine: number, silent: boolean): boolean {
   const isIndented = (line: number) => state.sCount[line] - state.blkIndent >= 4;
@@ -104,7 +124,7 @@ export function list(state: StateBlock, startLine: number, endLine: number, sile
   )
     return false;
   const first = markerAt(state, startLine);
-  if (!first) return false;
+  if (!first || isSigned(state, startLine, first)) return false;
   if (silent && state.parentType === 'paragraph' && state.sCount[startLine] >= state.blkIndent) {
     if (first.kind === 'ordered' && first.value !== 1) return false;
     if (first.kind !== 'todo' && state.skipSpaces(first.end) >= state.eMarks[startLine]) return false;

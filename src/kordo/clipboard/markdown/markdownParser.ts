@@ -3,8 +3,8 @@ import { full as emoji } from 'markdown-it-emoji';
 import mark from 'markdown-it-mark';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { bold, code, formulaSource, path } from '../../base/text/markdownRules';
-import { bareHeading, blankLines, fence, hr, paragraph, terminate, underlined } from './blockRules';
-import { address, codeSpan, formula, noEmoji, script, withoutPatterns } from './inlineRules';
+import { bareHeading, blankLines, fence, hr, noQuote, paragraph, terminate, underlined } from './blockRules';
+import { address, codeSpan, formula, noEmoji, password, script, withoutPatterns } from './inlineRules';
 import { list } from './listRule';
 
 /** Writes a formula as the clipboard has it. */
@@ -22,6 +22,7 @@ export function createMarkdownParser(writeFormula: FormulaWriter): MarkdownIt {
   block.ruler.at('hr', hr, { alt: ['paragraph', 'reference', 'blockquote', 'list'] });
   block.ruler.at('list', list, { alt: ['paragraph', 'reference', 'blockquote'] });
   block.ruler.before('heading', 'bare_heading', bareHeading);
+  block.ruler.before('blockquote', 'no_quote', noQuote);
   block.ruler.at('lheading', underlined);
   block.ruler.at('paragraph', paragraph);
   block.ruler.after('paragraph', 'terminate', terminate, { alt: ['paragraph', 'blockquote'] });
@@ -29,6 +30,7 @@ export function createMarkdownParser(writeFormula: FormulaWriter): MarkdownIt {
   inline.State = withoutPatterns(inline.State);
   inline.ruler.after('text', 'address', address);
   inline.ruler.after('text', 'path', path);
+  inline.ruler.after('text', 'password', password);
   inline.ruler.after('text', 'code', code);
   inline.ruler.before('emphasis', 'bold', bold);
   inline.ruler.before('escape', 'math_inline', formula);

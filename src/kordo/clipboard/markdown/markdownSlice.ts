@@ -1,9 +1,12 @@
 import type { ResolvedPos, Slice } from 'prosemirror-model';
+import type { Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { linesOf } from '../../../common/text/linesOf';
 import { parseClipboardHtml } from '../../base/clipboard/parseClipboardHtml';
 import { findAncestorPos } from '../../base/document/findNodes';
+import { isAtEnd } from '../../base/document/places';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { encodeBase64Text } from '../../base/text/base64';
 import { parseLinkUrl } from '../../base/text/linkUrl';
 import { ClipboardSerializer } from '../ClipboardSerializer';
@@ -11,8 +14,25 @@ import { textSlice } from '../textSlice';
 import { createMarkdownParser } from './markdownParser';
 import { trackMarkdownInHtml } from './trackMarkdownInHtml';
 
-/** In a quote only its paragraphs' own formats make sense. */
-const notInQuotes = ['blockquote', 'list', 'image', 'heading'];
+/** What makes blocks, or items, of a line. */
+const blocks = ['blockquote', 'list', 'heading', 'hr'];
+
+/** Amid a sentence a line goes on with it: "3. May" is a day there, and "- 5 °C" is cold. */
+function goesOnInLine(text: string, { $from, $to }: Selection): boolean {
+  if (text.includes('\n') || !$from.parent.isTextblock) return false;
+  const before = $from.parent.textBetween(0, $from.parentOffset, null, '\ufffc');
+  return /\S/.test(before) && (/\s$/.test(before) || !isAtEnd($to));
+}
+
+/**
+ * The rules that don't count at a place. In a quote only its paragraphs' own formats make sense, and in a callout items
+ * would lose their numbers and boxes.
+ */
+function rulesLeftOut(text: string, { state }: EditorView, $context: ResolvedPos): string[] {
+  const box = findAncestorPos($context, node => hasRole(node, 'box'))?.nodeAfter;
+  if (box?.type.name === 'blockquote') return [...blocks, 'image'];
+  return box || goesOnInLine(text, state.selection) ? blocks : [];
+}
 
 let parser: ReturnType<typeof createMarkdownParser> | undefined;
 
@@ -35,8 +55,8 @@ function renderMarkdown(text: string, view: EditorView, $context: ResolvedPos): 
     const formula = schema.nodes.mathblock.create({ latex: encodeBase64Text(source) });
     return (ClipboardSerializer.fromSchema(schema).serializeNode(formula) as Element).outerHTML;
   });
-  const inQuote = !!findAncestorPos($context, node => node.type.name === 'blockquote');
-  if (inQuote) parser.disable(notInQuotes);
+  const leftOut = rulesLeftOut(text, view, $context);
+  parser.disable(leftOut);
   try {
     const tokens = parser.parse(text, {});
     const isPlain = tokens.every(
@@ -52,7 +72,7 @@ function renderMarkdown(text: string, view: EditorView, $context: ResolvedPos): 
     setTimeout(() => trackMarkdownInHtml(html));
     return tidyMarkdownHtml(html);
   } finally {
-    if (inQuote) parser.enable(notInQuotes);
+    parser.enable(leftOut);
   }
 }
 

@@ -179,6 +179,7 @@ test.each<[keys: string, before: Node[], after: string]>([
   ['{Backspace}', [p('a'), quote('|one')], 'p(a) p(|one)'],
   ['{Backspace}', [quote('one'), p('|two')], 'blockquote(p(one|two))'],
   ['{Delete}', [quote('one|'), p('two')], 'blockquote(p(one|two))'],
+  ['{Delete}', [quote('|'), p('two')], 'blockquote(p(|two))'],
   // Blocks that are selected first
   ['{Backspace}', [p('a'), table('c', 'd'), p('|b')], 'p(a) table*(tr(td(p(c)) td(p(d)))) p(b)'],
   ['{Backspace}', [p('a'), table('c', 'd'), p('|')], 'p(a) table*(tr(td(p(c)) td(p(d))))'],

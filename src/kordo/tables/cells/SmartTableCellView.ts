@@ -14,7 +14,7 @@ import { cellBehaviors } from './behaviors/cellBehaviors';
 import { alignContent } from './behaviors/cellDisplay';
 import { writeSoon } from './behaviors/cellWrites';
 import type { CellTypeRecord } from './cellTypes';
-import { recordOf } from './cellValues';
+import { holdsMore, recordOf } from './cellValues';
 
 const styleAttributes = ['textAlign', 'verticalAlign', 'backgroundColor'];
 
@@ -40,6 +40,7 @@ export class SmartTableCellView implements NodeView {
     this.dom.className = this.dataTypeManager.type;
     this.dom.append(this.contentDOM);
     this.styleCell();
+    this.uncover();
     if (!this.dataTypeManager.canInput) this.dom.contentEditable = 'false';
     this.dom.addEventListener('click', this.onClick);
     if (this.dataTypeManager.deferredRender) VisibilityObserver.observe(this.dom, () => this._init());
@@ -77,6 +78,11 @@ export class SmartTableCellView implements NodeView {
     alignContent(dom, this.node);
     if (dom.colSpan !== attrs.colspan) dom.colSpan = attrs.colspan;
     if (dom.rowSpan !== attrs.rowspan) dom.rowSpan = attrs.rowspan;
+  }
+
+  /** The layer that shows the cell's value mustn't hide what else there is. */
+  private uncover(): void {
+    this.dom.classList.toggle('holds-more', holdsMore(this.node));
   }
 
   private layer(className: string): HTMLElement {
@@ -149,6 +155,7 @@ export class SmartTableCellView implements NodeView {
     this.node = node;
     this.decos = decos;
     if (node !== before.node) {
+      this.uncover();
       if (node.attrs.changeType) this.clearChangeMark();
       const change = { ...this.context, oldTypeInfo, newTypeInfo };
       if (isOtherType) this.convert(change);

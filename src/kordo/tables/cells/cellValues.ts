@@ -44,6 +44,16 @@ export function textOf(cell: Node): string {
   return lines.join(' ');
 }
 
+/** Whether the cell holds one line of text and nothing else. */
+export const isPlain = (cell: Node): boolean =>
+  cell.firstChild!.isTextblock &&
+  !leavesIn(cell).length &&
+  cell.content.content.filter(block => !isEmpty(block)).length <= 1;
+
+/** Whether there is more in a cell than the value that a layer over it shows: it was merged, or pasted there. */
+export const holdsMore = (cell: Node): boolean =>
+  leavesIn(cell).length > 0 || (!isPlain(cell) && /[^\d\s.%-]/.test(textOf(cell)));
+
 /** The text of a cell that holds nothing else; else none. */
 export const typedText = (cell: Node): string => (leavesIn(cell).length ? '' : textOf(cell).trim());
 

@@ -7,6 +7,7 @@ import {
   dateText,
   degreeBounds,
   isEmpty,
+  isPlain,
   isSelect,
   leavesIn,
   numberPattern,
@@ -57,7 +58,9 @@ const kept = ({ cell }: Change): Outcome => ({ content: cell.content, isWhole: t
 
 const replaced = ({ cell, from }: Change, inline: Fragment | string = ''): Outcome => ({
   content: line(cell, inline),
-  isWhole: from.type === 'createTime' || (isEmpty(cell) && !(from.type === 'date' && cell.attrs.cellValue)),
+  isWhole:
+    (from.type === 'createTime' && isPlain(cell)) ||
+    (isEmpty(cell) && !(from.type === 'date' && cell.attrs.cellValue)),
 });
 
 const written = (value: number) =>
@@ -65,12 +68,6 @@ const written = (value: number) =>
 
 /** The significant digits of a number, which stay the same wherever its point is moved. */
 const digitsOf = (number: string) => number.replace(/\D/g, '').replace(/^0+|0+$/g, '');
-
-/** Whether the cell holds one line of text and nothing else. */
-const isPlain = (cell: Node) =>
-  cell.firstChild!.isTextblock &&
-  !leavesIn(cell).length &&
-  cell.content.content.filter(block => !isEmpty(block)).length <= 1;
 
 /** A text whose numbers may have a comma between each three digits, as our own figures do, without those. */
 const ungrouped = (text: string) =>
@@ -102,6 +99,8 @@ function toNumber(change: Change): Outcome {
 
 function toLevel(change: Change, bounds: [number, number]): Outcome {
   const { cell, from, to } = change;
+  // A merged cell keeps what else it holds.
+  if (from.type === to.type && !isPlain(cell)) return kept(change);
   const found = isNumeric(from.type) && numberIn(textOf(cell));
   if (!found) return replaced(change, String(bounds[0]));
   const scale = from.type === 'percent' ? 100 : 1;
@@ -156,8 +155,8 @@ function outcomeOf(change: Change): Outcome {
   if (to.type === 'date') return toDate(change);
   if (to.type === 'createTime') {
     // Who moves a cell doesn't know when its row was made.
-    const isSame = from.type === to.type && !isEmpty(cell) && deepEqual(from.data, to.data);
-    return isSame ? kept(change) : replaced(change, dateText(created, to.data));
+    const isSame = !isPlain(cell) || (!isEmpty(cell) && deepEqual(from.data, to.data));
+    return from.type === to.type && isSame ? kept(change) : replaced(change, dateText(created, to.data));
   }
   if (from.type === to.type && !(to.type === 'checkBox' && isEmpty(cell))) return kept(change);
   if (to.type === 'checkBox')

@@ -39,6 +39,10 @@ const contents: [type: string, content: Node[], attrs?: object][] = [
   ['attachment', [block('file', { hash: 'h' })]],
   ['degree', [p('3')]],
   ['progressBar', [p('70')]],
+  // Merged with the cell beside them.
+  ['degree', [p('3'), p('word')]],
+  ['progressBar', [p('70'), block('image', { hash: 'h' })]],
+  ['createTime', [p(dateText(made, {})), p('word')]],
 ];
 
 /** All that a cell tells a reader; numbers by their value, a percent as the part that it is. */

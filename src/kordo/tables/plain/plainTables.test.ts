@@ -374,6 +374,16 @@ describe('dragging', () => {
     view.state.doc.check();
   });
 
+  it('takes cells along as they are, whatever the text under the pointer would make of them', () => {
+    open(table([[block('td', { colspan: 2 }, block('h', { level: 2 }, 'title'))], ['a', 'b']]));
+    selectCells('title');
+    const slice = view.state.selection.content();
+    const suited = new Slice(Fragment.from(p('title')), 1, 1);
+    expect(drop({ tableDrag: 'row', tableDropIndex: 2, slice }, 0, suited)).toBe(true);
+    expect(cells()).toBe('a b / title*');
+    expect(String(view.state.doc)).toContain('h("title")');
+  });
+
   it('changes nothing when all columns are put where they are', () => {
     open(table([['a', 'b']]));
     selectCells('a', 'b');

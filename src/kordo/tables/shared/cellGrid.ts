@@ -154,8 +154,9 @@ export function pasteCellGrid(
     const cells = grid.rows[row - top].content.map((cell, i) => {
       const blockId = names.has(cell.attrs.blockId) ? null : cell.attrs.blockId;
       const column = left + columns[row - top][i];
-      // A row is as old as it was, whatever is pasted into it.
-      const there = adapt === pastedCell ? table.nodeAt(map.map[row * map.width + column]) : null;
+      // A row is as old as it was, whatever is pasted or dragged into it.
+      const isIntoRow = adapt === pastedCell || adapt === fitCell;
+      const there = isIntoRow ? table.nodeAt(map.map[row * map.width + column]) : null;
       const { createTime, createMember } = (there ?? cell).attrs;
       // Its column stays as wide as it is.
       const own = { colwidth: null, blockId, createTime, createMember };

@@ -240,7 +240,10 @@ export const dropHandlerOf =
     const isSameTable = over?.pos === source.pos;
     const dragged = selection instanceof CellSelection ? selectedRect(selection) : null;
     if (drag.move && isSameTable && dragged && isAtHome(drag, dragged)) return true;
-    const grid = sliceToCellGrid(slice);
+    // Suited to the text under the pointer, a row that is one merged cell would be words, and a heading in a cell a
+    // plain line.
+    const suited = sliceToCellGrid(slice);
+    const grid = drag.slice && (suited || isLines) ? sliceToCellGrid(drag.slice) : suited;
     // Beside a table that lies in a cell there is none to write over but the one that holds it.
     const beside = over && grid && !isLines ? findAnyCell($drop, true) : null;
     if (over && beside && beside.pos < over.pos) return true;

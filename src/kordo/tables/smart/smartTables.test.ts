@@ -535,7 +535,7 @@ it('a number that is stored beside its text is no date where it is pasted among 
   expect(texts()).toBe('5');
 });
 
-it('a row is as old as it was, whatever is pasted into it', async () => {
+it.each(['pasted', 'dragged'])('a row is as old as it was, whatever is %s into it', async how => {
   const made = type('createTime', { dateFormat: 'YYYY/MM/DD', showTime: false });
   const row = (year: number, word: string) => {
     const createTime = String(new Date(year, 0, 1).getTime());
@@ -545,8 +545,14 @@ it('a row is as old as it was, whatever is pasted into it', async () => {
   await open(block('smarttable', row(2020, 'a'), row(2021, 'b')));
   select([0, 0], [0, 1]);
   const copied = view.state.selection.content();
-  select([1, 0], [1, 1]);
-  pasteIntoCells(view, copied);
+  if (how === 'dragged') {
+    const tableDropPos = cellPos(1, 0) - 2;
+    const drag = { move: false, slice: copied, tableType: 'smarttable', tableDropPos } as const;
+    smartTableDropHandler(view, { left: 0, top: 0 }, copied, { ...drag });
+  } else {
+    select([1, 0], [1, 1]);
+    pasteIntoCells(view, copied);
+  }
   await settle();
   expect(texts()).toBe('a 2020/01/01 / a 2021/01/01');
   expect(each(cell => new Date(Number(cell.attrs.createTime)).getFullYear())).toBe('2020 2020 / 2021 2021');
@@ -934,6 +940,19 @@ it('keeps and shows the dates of merged cells when the note is opened, and when 
   await settle();
   expect(tableNode().firstChild!.firstChild!.childCount).toBe(2);
 });
+
+it.each(['number', 'date', 'createTime', 'degree', 'progressBar'])(
+  'shows and keeps the words that were merged into a cell of the type %s',
+  async name => {
+    const cell = block('td', { typeInfo: type(name) }, p('3'), p('word'));
+    await open(block('smarttable', block('tr', cell)), p('after'));
+    const element = view.nodeDOM(cellPos(0, 0)) as HTMLElement;
+    const layer = () => element.querySelector('.viewContainer');
+    await vi.waitFor(() => expect(layer()).not.toBeNull());
+    await settle();
+    expect([texts(), getComputedStyle(layer()!).display]).toEqual(['3word', 'none']);
+  },
+);
 
 it('a number that is stored beside its text goes when one writes another, and comes back with that', async () => {
   const cells = ['text', 'number', 'percent', 'currency'].map(name =>

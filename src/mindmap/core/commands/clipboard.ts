@@ -33,6 +33,12 @@ function selectedImage({ singleNode, renderer }: TreeLayout): string | undefined
     : undefined;
 }
 
+/** What one has selected of a remark, or of a link, on its card. The node below is selected as well. */
+function wordsOnCard(): string {
+  const selection = document.getSelection();
+  return selection?.anchorNode?.parentElement?.closest('.mindmap__card') ? selection.toString() : '';
+}
+
 /** A selected node stands for all below it: what is selected there, too, would come twice. */
 function withoutNested(nodes: MindMapNode[]): MindMapNode[] {
   const below = new Set(nodes.flatMap(node => [...walkTree(node)].slice(1)));
@@ -65,6 +71,8 @@ function keepSelectedNodes(layout: TreeLayout): string {
 export const queryCopy: CoreCommand = core => {
   const layout = layoutOf(core);
   if (isInAIDialog()) return copyFromPrompt();
+  const words = wordsOnCard();
+  if (words) return JSON.stringify({ plain: words, html: '' });
   const { richTextEditor: editor } = store.getState();
   const text = editor && copySelection(editor);
   if (text) return JSON.stringify(text);

@@ -99,13 +99,16 @@ export function listenToKeys(layout: TreeLayout): void {
   };
   const addChild = () => changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_CHILD_NODE });
 
-  /** Held down, the space bar that has opened a text would write over it. */
-  let isOpening = false;
+  /**
+   * Held down, the space bar that has opened a text would write over it, and the key that has removed a picture or an
+   * icon would go on to its node.
+   */
+  let isDone = false;
 
   const onKey = (event: KeyboardEvent) => {
     event.stopPropagation();
-    isOpening &&= event.repeat;
-    if (isOpening) {
+    isDone &&= event.repeat;
+    if (isDone) {
       event.preventDefault();
       return;
     }
@@ -148,6 +151,7 @@ export function listenToKeys(layout: TreeLayout): void {
     else if (!singleNode) return;
     else if (deleting.includes(key)) {
       event.preventDefault();
+      isDone = Boolean(isOnPicture);
       throttle.press(key, remove);
     } else if (key === KEY_CODE.ENTER) {
       if (!env.isWindows() && !env.isWeb()) return;
@@ -155,7 +159,7 @@ export function listenToKeys(layout: TreeLayout): void {
       throttle.press(key, () => layout.enterCallback());
     } else if (key === KEY_CODE.SPACE) {
       event.preventDefault();
-      isOpening = true;
+      isDone = true;
       handler.handleNodeEditStart(singleNode);
     } else if (arrows.includes(key)) {
       event.preventDefault();

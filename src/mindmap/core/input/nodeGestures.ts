@@ -23,7 +23,9 @@ export function createNodeGestures(layout: TreeLayout, badges: BadgeGestures): (
     });
 
     group.addEventListener('dblclick', event => {
-      const isOnControl = (event.target as Element).closest('.node__image-container, .node__circle-group');
+      const isOnControl = (event.target as Element).closest(
+        '.node__image-container, .node__circle-group, .node__link-icon',
+      );
       if (isOnControl || !layout.canWrite || event.defaultPrevented || layout.onPhone) return;
       layout.track({
         category: 'mindmap_editor',

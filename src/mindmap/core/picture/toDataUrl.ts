@@ -41,6 +41,11 @@ function frameOf({ nodes, allPositionMap, scale, treeDirection }: TreeLayout) {
 /** The drawing by itself; nothing before the tree is drawn. */
 function copyDrawing(layout: TreeLayout): SVGSVGElement | undefined {
   const { treeContainer, scale, resourceBaseUrlList } = layout;
+  // The box that a text is written in covers its node, which shows the text as it was.
+  if (layout.editingNode) {
+    layout.note.edits.write();
+    layout.update({ isContentChange: false });
+  }
   layout.renderer.flush();
   if (!layout.renderer.viewOf(layout.data.id)) return;
   const copy = treeContainer.cloneNode(true) as SVGSVGElement;

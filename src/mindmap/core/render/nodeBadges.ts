@@ -49,7 +49,8 @@ export function updateNodeBadge(
     made.addEventListener('mouseleave', gestures.badgeOut);
     made.addEventListener('click', event => {
       event.stopPropagation();
-      gestures.click[field](view, made, event);
+      // A double click opens a link once.
+      if (event.detail < 2) gestures.click[field](view, made, event);
     });
     return made;
   };

@@ -9,7 +9,7 @@ import { useFocusedEditor } from '../../base/richText/Editor';
 import { lastSelected } from '../../base/richText/textOffsets';
 import { writeCopiedNodes } from '../../base/tree/copiedNodes';
 import { DRAG_HOTSPOT_CLASS_NAME, NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
-import { elementOfNode, nodeElementOf, treeContainer } from '../nodeElements';
+import { elementOfNode, nodeElementOf, nodeInside, treeContainer } from '../nodeElements';
 import { isSnapshotShown } from '../picture/snapshot';
 import { batchRemoveNodes, cancelAllSelectedNodes, editNode } from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
@@ -98,12 +98,11 @@ function endWord({ target, defaultPrevented }: MouseEvent): void {
  * On a busy page a press may come before that, and go through the row to the node that holds it.
  */
 function rowPressedThrough({ target, clientX: x, clientY: y }: PointerEvent): Element | undefined {
-  const isUnder = (element: Element) => {
-    const { left, right, top, bottom } = element.getBoundingClientRect();
-    return x >= left && x < right && y >= top && y < bottom;
-  };
-  let node = (target as Element).matches(`.${NODE_CLASSNAME}`) ? (target as Element) : undefined;
-  while (node && !isUnder(node.firstElementChild!)) node = [...node.children].slice(1).find(isUnder);
+  if (!(target as Element).matches(`.${NODE_CLASSNAME}`)) return;
+  const node = nodeInside(
+    target as Element,
+    ({ left, right, top, bottom }) => x >= left && x < right && y >= top && y < bottom,
+  );
   return node?.querySelector(`.${NODE_CONTENT_CLASSNAME}`) ?? undefined;
 }
 

@@ -1,6 +1,6 @@
 import { isStill } from '../../../common/dom/isStill';
 import { NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
-import { nodeElementOf, treeContainer } from '../nodeElements';
+import { nodeElementOf, nodeInside, treeContainer } from '../nodeElements';
 import {
   addToSelectedGroup,
   cancelAllSelectedNodes,
@@ -34,11 +34,15 @@ export class NodeSelecting {
     if (press && isStill(press, event)) return;
     this.press = undefined;
     const base = this.selectedBaseNode;
-    const node = nodeElementOf(event.target as Element);
+    const { clientY: y } = event;
+    const target = event.target as Element;
+    // Who selects a text up to its start often draws on, past the row: it is still that row.
+    const node = target.matches(`.${NODE_CLASSNAME}`)
+      ? nodeInside(target, ({ top, bottom }) => y >= top && y < bottom)
+      : nodeElementOf(target);
     const content = node?.querySelector(`.${NODE_CONTENT_CLASSNAME}`);
     if (!base?.isConnected || !node || !content) return;
     const { top, height } = content.getBoundingClientRect();
-    const { clientY: y } = event;
 
     if (node === base) {
       // Inside its own text the pointer selects letters; at the edge, the node.

@@ -1,5 +1,6 @@
 import type { MindMapConfigs } from '../../base/MindMapConfigs';
 import { noteLives } from '../../base/noteLives';
+import { whenComposed } from '../../base/richText/finishComposing';
 import { outlineCommands } from '../commands/outlineCommands';
 import { Outline } from '../Outline';
 import { appStore, openEditor } from '../store/appStore';
@@ -50,7 +51,11 @@ export class StandaloneOutline extends Outline {
 
   handlePaste(html: string): void {
     const editor = openEditor();
-    if (editor) pasteHtml(editor, html);
+    if (!editor) return;
+    whenComposed({ editor, life: getState().life }, () => {
+      pasteHtml(editor, html);
+      return true;
+    });
   }
 
   /** The selected nodes as lists, else the selected text; on the system's clipboard too when `native`. */

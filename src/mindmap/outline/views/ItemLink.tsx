@@ -82,7 +82,8 @@ export function ItemLink({ id, relatedUrl: link }: MindMapNode) {
 
   const handleItemLinkClick = (event: MouseEvent) => {
     event.stopPropagation();
-    if (readonly && !onPhone) return;
+    // A double click opens it once.
+    if ((readonly && !onPhone) || event.detail > 1) return;
     let relatedUrl = link;
     if (onPhone) {
       const { x, y, width, height } = event.currentTarget.getBoundingClientRect();

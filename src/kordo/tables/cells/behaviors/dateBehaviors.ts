@@ -2,7 +2,7 @@ import { platform } from '../../../base/config/platform';
 import { formatDateMarkupText } from '../../../base/dates/formatDateMarkupText';
 import { popupHelpers } from '../../../base/editor/popupHelpers';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
-import { dataOf, dateText, textOf } from '../cellValues';
+import { dataOf, dateText, isPlain, textOf } from '../cellValues';
 import { rowCreateTime } from '../smartTableFormats';
 import { type CellClick, type CellContext, CellTypeBehavior } from './CellTypeBehavior';
 import { publishCell } from './cellAwareness';
@@ -21,7 +21,7 @@ abstract class TimeBehavior extends CellTypeBehavior {
   create(context: CellContext & { typeInfo: CellTypeInfo }): void {
     super.create(context);
     const text = this.shownText(context);
-    if (text && textOf(context.node) !== text)
+    if (text && textOf(context.node) !== text && isPlain(context.node))
       this._asyncReplaceCellContent({ ...context, content: text, kind: 'silent' });
   }
 

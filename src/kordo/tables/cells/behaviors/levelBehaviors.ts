@@ -4,7 +4,7 @@ import { canWrite } from '../../../base/editor/noteLives';
 import { keyToFocus } from '../../../base/page/keyToFocus';
 import type { CellTypeData, CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { spareSelection } from '../../../base/writer/lendSelection';
-import { dataOf, degreeBounds, isEmpty, progressBounds, textOf } from '../cellValues';
+import { dataOf, degreeBounds, holdsMore, isEmpty, progressBounds, textOf } from '../cellValues';
 import type { DegreeIcon } from '../degreeIcons';
 import {
   type CellClick,
@@ -163,7 +163,7 @@ export class ProgressBarTypeBehaviorManager extends LevelBehavior {
   }
 
   onClick({ view, getPos, node }: CellClick): void {
-    if (!platform.getIsMobileClient() || !view.editable) return;
+    if (!platform.getIsMobileClient() || !view.editable || holdsMore(node)) return;
     const data = dataOf(node);
     const [min, max] = this.bounds(data);
     const value = { progress: this.valueOf(textOf(node), data), max, min };

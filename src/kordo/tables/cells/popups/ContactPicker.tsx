@@ -47,9 +47,10 @@ export function ContactForm(props: ContactFormProps) {
   const field = useRef<HTMLInputElement>(null);
 
   const finish = useEffectEvent((contacts: ContactOption[], result: 'contactsLoaded' | 'contactsFailed') => {
-    const names = new Set(contacts.map(({ name }) => name));
+    const ids = new Set(contacts.map(({ uuid }) => uuid));
     setFetchedOptions(contacts);
-    setCustomizeOptions(selected.filter(({ name }) => !names.has(name)));
+    // Also who was typed before the contact of that name came: one could never take him out again.
+    setCustomizeOptions(selected.filter(({ uuid }) => !ids.has(uuid)));
     setNetworkState(result);
   });
   useEffect(() => {
@@ -77,21 +78,23 @@ export function ContactForm(props: ContactFormProps) {
       false,
     );
   const offered = [...customizeOptions, ...fetchedOptions];
-  const known = [...offered, ...selected].find(({ name }) => name === searchTerm);
+  // A phone's keyboard puts a blank behind a word that it suggests.
+  const typed = searchTerm.trim();
+  const known = [...offered, ...selected].find(({ name }) => name === typed);
   const add = () => {
-    if (!searchTerm.trim()) return;
+    if (!typed) return;
     if (known) {
       toggle(known);
       return;
     }
     const uuid = crypto.randomUUID();
-    const person = { uuid, id: uuid, name: searchTerm };
+    const person = { uuid, id: uuid, name: typed };
     setCustomizeOptions([...customizeOptions, person]);
     report([...selected, person], null, true);
   };
-  const shown = searchTerm ? offered.filter(({ name }) => name.includes(searchTerm)) : offered;
-  // Part of a name was only looked for.
-  const takeTyped = useEffectEvent(() => !shown.length && add());
+  const shown = offered.filter(({ name }) => name.includes(typed));
+  // Part of a name was only looked for. Who is picked already stays so.
+  const takeTyped = useEffectEvent(() => (known ? !isSelected(known) : !shown.length) && add());
   useEffect(() => onFinish?.(() => takeTyped()), [onFinish]);
 
   return (
@@ -105,10 +108,10 @@ export function ContactForm(props: ContactFormProps) {
         onChange={setSearchTerm}
         onEnter={add}
       />
-      {searchTerm.trim() && !known && (
+      {typed && !known && (
         // Enter in the field does the same, and the button would go with the focus on it.
         <button type="button" tabIndex={-1} className={classes.type} onClick={add}>
-          {t('add contact')}: {searchTerm}
+          {t('add contact')}: {typed}
         </button>
       )}
       {(shown.length > 0 || !searchTerm) && <p className={classes.legend}>{t('select or input contact')}</p>}

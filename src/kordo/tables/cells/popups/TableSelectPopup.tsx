@@ -63,9 +63,9 @@ export function OptionForm(props: OptionFormProps) {
       );
     else report(options, [...picked, option], isNew);
   };
+  const title = text.trim();
+  const existing = all.find(option => option.title === title);
   const create = () => {
-    const title = text.trim();
-    const existing = all.find(option => option.title === title);
     if (!title || (!existing && all.length >= mostOptions)) return;
     if (existing) pick(existing);
     else {
@@ -76,11 +76,11 @@ export function OptionForm(props: OptionFormProps) {
 
   const isFull = all.length >= mostOptions;
   // Text that found no room among the options can't be changed here, and looks for none.
-  const shown = all.filter(({ title }) => isFull || title.includes(text));
-  // Part of a title was only looked for.
-  const finish = useEffectEvent(() => !shown.length && create());
+  const shown = all.filter(option => isFull || option.title.includes(title));
+  // Part of a title was only looked for. What is picked already stays so.
+  const finish = useEffectEvent(() => (existing ? !isPicked(existing) : !shown.length) && create());
   useEffect(() => props.onFinish?.(() => finish()), [props.onFinish]);
-  const isNew = text.trim() !== '' && !all.some(({ title }) => title === text.trim());
+  const isNew = title !== '' && !existing;
   return (
     <div className={form.form}>
       {!isFull && (
@@ -120,7 +120,7 @@ export function OptionForm(props: OptionFormProps) {
         <button type="button" tabIndex={-1} className={classes.type} onClick={create}>
           {t('add')}
           <JellyColorStyles color={nextColours(all)} darkmodeEnabled={darkmodeEnabled}>
-            {text.trim()}
+            {title}
           </JellyColorStyles>
         </button>
       )}

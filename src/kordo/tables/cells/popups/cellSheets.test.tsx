@@ -2,7 +2,7 @@ import { act, type ReactElement } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { setLocale } from '../../../base/store/actions';
+import { setLocale, setUserInfo } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { MobileContactPicker, MobileOptionEditor, MobileSlider } from './cellSheetComponents';
 
@@ -13,6 +13,16 @@ function show(sheet: ReactElement): void {
   const place = document.body.appendChild(document.createElement('div'));
   root = createRoot(place);
   act(() => root.render(sheet));
+}
+
+/** The service knows these people, and says so in its time. */
+function serveContacts(names: string[], until?: Promise<void>): void {
+  dispatchToStore(setUserInfo({ serviceHost: 'service.test' }));
+  const contactedUsers = names.map(name => ({ userId: name, nickName: name }));
+  vi.stubGlobal('fetch', async () => {
+    await until;
+    return Response.json({ data: { contactedUsers } });
+  });
 }
 
 afterEach(() => {
@@ -47,11 +57,22 @@ test('the number of a slider can be deleted and written anew, and is pulled back
 });
 
 test('a name that was picked before is taken back, also while the contacts are on their way', async () => {
-  vi.stubGlobal('fetch', () => new Promise(() => {}));
+  serveContacts([], new Promise(() => {}));
   const onChange = vi.fn();
-  show(<MobileContactPicker defaultSelected={[{ uuid: 'a', name: 'Ann' }]} onChange={onChange} />);
+  let finish = () => {};
+  show(
+    <MobileContactPicker
+      defaultSelected={[{ uuid: 'a', name: 'Ann' }]}
+      onChange={onChange}
+      onFinish={run => {
+        finish = run;
+      }}
+    />,
+  );
   const field = page.getByRole('textbox');
   await field.fill('Ann');
+  act(() => finish());
+  expect(onChange, 'to confirm the sheet takes nobody out').not.toHaveBeenCalled();
   await userEvent.keyboard('{Enter}');
   expect(onChange).toHaveBeenLastCalledWith(
     expect.objectContaining({ selectedOptions: [], isAddOption: false }),
@@ -60,6 +81,72 @@ test('a name that was picked before is taken back, also while the contacts are o
   await userEvent.keyboard('{Enter}');
   const [{ selectedOptions, isAddOption }] = onChange.mock.lastCall!;
   expect([selectedOptions.map(({ name }: { name: string }) => name), isAddOption]).toEqual([['An'], true]);
+});
+
+test('a name that was typed before the contacts came can be taken back when they are there', async () => {
+  let answer = () => {};
+  serveContacts(
+    ['Ann', 'Bob'],
+    new Promise(resolve => {
+      answer = resolve;
+    }),
+  );
+  const onChange = vi.fn();
+  show(<MobileContactPicker onChange={onChange} />);
+  await page.getByRole('textbox').fill('Bob');
+  await userEvent.keyboard('{Enter}');
+  answer();
+  await expect.element(page.getByRole('option', { name: 'Ann' })).toBeVisible();
+  await page.getByRole('option', { name: 'Bob', selected: true }).click();
+  expect(onChange.mock.lastCall![0].selectedOptions).toEqual([]);
+});
+
+test.each([
+  ['Bob', ['Ann', 'Bob']],
+  // As a phone's keyboard writes a word that it has suggested.
+  ['Bob ', ['Ann', 'Bob']],
+  ['Carol', ['Ann', 'Carol']],
+  ['Ann', ['Ann']],
+  ['Bo', ['Ann']],
+])('“%s” counts when a sheet is confirmed, if it is a whole name', async (typed, expected) => {
+  serveContacts(['Ann', 'Bob']);
+  let finish = () => {};
+  let picked = ['Ann'];
+  const onFinish = (run: () => void) => {
+    finish = run;
+  };
+  const confirm = async () => {
+    await expect.element(page.getByRole('option', { name: 'Bob' })).toBeVisible();
+    await page.getByRole('textbox').fill(typed);
+    act(() => finish());
+    expect(picked).toEqual(expected);
+  };
+  show(
+    <MobileContactPicker
+      defaultSelected={[{ uuid: 'Ann', name: 'Ann' }]}
+      onFinish={onFinish}
+      onChange={({ selectedOptions }) => {
+        picked = selectedOptions.map(({ name }) => name);
+      }}
+    />,
+  );
+  await confirm();
+  act(() => root.unmount());
+
+  picked = ['Ann'];
+  const options = ['Ann', 'Bob'].map(title => ({ title, color: '', backgroundColor: '' }));
+  show(
+    <MobileOptionEditor
+      mode="multipleSelect"
+      allOptions={options}
+      selectedOptions={options.slice(0, 1)}
+      onFinish={onFinish}
+      onChange={({ selectedOptions }) => {
+        picked = selectedOptions.map(({ title }) => title);
+      }}
+    />,
+  );
+  await confirm();
 });
 
 test('a new option is picked in place of the old one and has a colour of its own', async () => {

@@ -75,6 +75,7 @@ export function HeadOperatePanel({ table, edit, setEdit }: Props) {
     if (isThere) written.current = wanted;
     return isThere;
   };
+  /** Only at the end do the other heads get the format: they would keep what one drops again after a save. */
   const store = () => write(head, handleApplyAllSwitch);
   const finish = () => {
     if (!store()) writeWhenBack(edit.column, store);
@@ -116,7 +117,7 @@ export function HeadOperatePanel({ table, edit, setEdit }: Props) {
       toggle=".menucontainer"
       onClose={save}
       onEscape={cancel}
-      note={{ lives: noteLives, write: store, close: () => setEdit(null) }}
+      note={{ lives: noteLives, write: () => write(head, false) }}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a press elsewhere in the panel closes its lists. */}
       <div onMouseDown={closeMenus}>
