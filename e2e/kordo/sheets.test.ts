@@ -145,17 +145,20 @@ test('the date sheet takes a day, and ends at a pull, at its button and with the
   expect(await page.locator('.sheet-mask').count()).toBe(0);
 });
 
-test('a task that is made for a date has a name that no other device gives, and is saved with it', async () => {
+test('a task that is made for a date has a name that no other device gives and the day that was picked, and is saved', async () => {
   const { page } = editor;
   await page.getByText('Before').tap();
   await editor.call('execCommand', 'date');
+  await page.locator('.bottom-sheet').getByRole('button', { name: '15', exact: true }).tap();
   await page.getByText('Create task reminder').tap();
   const [{ guid }] = await editor.notifications('createTask');
   expect(guid).toMatch(/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/);
   await editor.call('execCommand', 'datetaskinfo', { guid, title: 'Call' });
   await page.getByRole('button', { name: 'OK' }).tap();
   await expect.poll(() => editor.content(), long).toContain(`--vq-task:${guid};`);
-  expect(await editor.notifications('createTaskSuccess')).toMatchObject([{ guid, title: 'Call' }]);
+  const [created] = await editor.notifications('createTaskSuccess');
+  expect(created).toMatchObject({ guid, title: 'Call' });
+  expect(await page.evaluate(time => new Date(time).getDate(), created.timeStamp)).toBe(15);
 });
 
 test('a callout’s sheet outlives the tap that opens it, and ends at a tap beside it', async () => {

@@ -155,7 +155,8 @@ const editors = {
   },
   async Dravo() {
     const editor = await DravoShellPage.open(browser);
-    const config = { user: team, templates: { enabled: true, url: service } };
+    // The app's script always locks the page's app.
+    const config = { user: team, templates: { enabled: true, url: service }, lockDefaultApp: true };
     return {
       page: editor.page,
       show: (guid: string) =>

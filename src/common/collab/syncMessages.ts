@@ -11,6 +11,9 @@ import {
 
 export const remoteOrigin = TRANSACTION_ORIGIN_SIGN;
 
+/** To merge the thousands of an hour without a connection takes seconds: they are merged as they come. */
+const mostUnsent = 100;
+
 /**
  * Keeps a shared document in step: step 1 says what one side has, step 2 answers with what it lacks, and an
  * update carries one change as it happens.
@@ -88,6 +91,7 @@ export abstract class SyncProtocol extends ProtocolPlugin {
   protected offer(update: Uint8Array): void {
     this.unsent.push(update);
     if (this.canWrite) this.sendUnsent();
+    else if (this.unsent.length > mostUnsent) this.unsent = [mergeUpdates(this.unsent)];
   }
 
   private sendUnsent(): void {

@@ -53,6 +53,15 @@ test('a manager that the host has set up for another note works for the open one
   expect(calls).toEqual(['template-apply for Two g2']);
 });
 
+test.each([
+  ['wj', false],
+  ['templatemanager', true],
+])('under the lock of a page that shows "%s", a template waits for the host: %s', (defaultApp, waits) => {
+  payload = { ...payload, defaultApp, lockDefaultApp: true };
+  link.run('template-apply', {});
+  expect(Boolean(given?.lockDefaultApp)).toBe(waits);
+});
+
 test('a dialog asked for by a note that has gone stays shut', () => {
   link.showCreateDialog(request);
   lives.end();

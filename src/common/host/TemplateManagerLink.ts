@@ -84,10 +84,13 @@ export class TemplateManagerLink implements MediatorApp {
     const manager = pageManager();
     if (!manager || this.lives.current.isOver) return;
     // The manager logs its setup: it gets what it reads, and neither the note's text nor other secrets.
-    const { debug, realtime, lockDefaultApp, env, user, note, rte, templates } = this.settings();
+    const { debug, realtime, lockDefaultApp, defaultApp, env, user, note, rte, templates } = this.settings();
     const { guid, title, contentClass, source, shareKey } = note ?? {};
+    const hasPage = defaultApp === managerApp || templates?.embedded;
     const config = {
-      ...{ debug, realtime, lockDefaultApp, env, user },
+      ...{ debug, realtime, env, user },
+      // Under the lock the host is asked for the editor. Beside an open note that would never end.
+      lockDefaultApp: hasPage && lockDefaultApp,
       note: { guid: this.lateGuid ?? guid, title, contentClass, source, shareKey },
       rte: { locale: rte?.locale },
       templates: { ...templates, enabled: true },

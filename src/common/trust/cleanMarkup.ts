@@ -38,6 +38,10 @@ const withoutText = list(
   'audio head iframe noembed noframes noscript plaintext script style template title video xmp',
 );
 
+/** Newer browsers write only the half of `white-space` that differs from the text around. */
+const withWhiteSpace = (style: string) =>
+  style.replace(/white-space-collapse(\s*:\s*)preserve(?![\w-])/gi, 'white-space$1pre-wrap');
+
 type Cleaner = (markup: string | Node, further?: Further) => DocumentFragment;
 
 function cleaner(own: Required<Pick<Further, 'tags' | 'attributes'>>, loads: boolean): Cleaner {
@@ -56,7 +60,7 @@ function cleaner(own: Required<Pick<Further, 'tags' | 'attributes'>>, loads: boo
       attribute.keepAttr = isListed && !hidesMember && isSafeAttribute(element.localName, name, value);
       attribute.forceKeepAttr = attribute.keepAttr;
       if (name !== 'style' || !attribute.keepAttr) return;
-      const style = cleanStyle(value, { loads });
+      const style = cleanStyle(loads ? value : withWhiteSpace(value), { loads });
       if (style !== value) element.setAttribute('style', style);
     });
     return created;

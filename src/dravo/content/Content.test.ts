@@ -25,6 +25,14 @@ test.each([
   ['a link with its kind', '<div><a href="https://corvanta.com/" rev="vq_rl_small">site</a></div>'],
   ['an aligned group', '<div style="text-align: center;"><div>a</div><div>b</div></div>'],
   ['old elements of text', '<div><tt>a</tt><big>b</big><del>c</del><ins>d</ins><code>e</code></div>'],
+  [
+    'phrases that a page gives lines',
+    '<div><span style="display: flex;">a</span><span style="display: flex;">b</span></div>',
+  ],
+  [
+    'lines that a page gives columns',
+    '<div style="display: table-row;"><div>a</div><div>b</div></div>'.repeat(2),
+  ],
   ['direction and language', '<div dir="rtl"><span lang="he">שלום</span></div>'],
 ])('a note with %s comes back as it was', async (_, content) => {
   editor = await startEditor(note(content));
@@ -59,6 +67,11 @@ test.each([
     'lines in one block become blocks',
     '<div>a<br/>b<br/><br/>c</div>',
     ['<div>a</div><div>b</div><div><br /></div><div>c</div>'],
+  ],
+  [
+    'anchors beside line breaks stay',
+    '<div><a name="x"></a><br/>a<br/><a name="y"></a>b</div>',
+    ['<div><a name="x"></a><br /></div><div>a</div><div><a name="y"></a>b</div>'],
   ],
   [
     'an empty last line stays, in formatted text too',
@@ -224,6 +237,14 @@ test.each([
   ],
   ['data in a link', '<div><a href="sms:1" hreflang="a--&gt;b">x</a></div>'],
   ['anchors', '<div><a name="top"></a>a<a name="title">b</a></div>'],
+  [
+    'the parts of a picture that are links',
+    '<div>a<map name="m"><area shape="rect" coords="0,0,9,9" href="https://a.b/" /></map></div>',
+  ],
+  [
+    'boxes that show without text',
+    '<div><span style="display: inline-block; width: 9px; height: 9px; background-color: rgb(200, 0, 0);"></span>a</div>',
+  ],
   ['raised and lowered text', '<div>x<sup>2</sup>H<sub>2</sub></div>'],
   [
     'empty hidden fields',
@@ -242,6 +263,8 @@ test.each([
     /<\/ul><li><div>c<span[^>]*>d<\/span><\/div><\/li><\/ul>$/,
   ],
   ['<div><font size="+2">x</font></div>', /font-size: x-large/],
+  ['<div><strong style="display: block;">x</strong>y</div>', /<span style="font-weight: bold;">x<.*<div>y</],
+  ['<div><h3 style="display: inline;">x</h3>y</div>', /<span style="font-weight: bold;">x<\/span>y/],
   ['<ol style="display: inline-block;"><li>a</li></ol>', /^<ol><li>/],
   [
     '<div style="background: url(javascript:x); color: red"><object><param name="a"/>b</object></div>',

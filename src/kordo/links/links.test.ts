@@ -1,4 +1,5 @@
 import { AllSelection, Plugin } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
@@ -148,6 +149,14 @@ test.each(['ab', 'other words'])(
     expect(view.state.selection.empty).toBe(true);
   },
 );
+
+test('of selected cells only those with text are linked', () => {
+  const cells = ['a', '', 'b'].map(text => make('td', p(text)));
+  const view = openEditor(make('table', make('tr', cells)));
+  view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, 2, 11)));
+  create(view, 'http://a');
+  expect(shape(view)).toBe('table(tr(td(p(link(a))) td(p()) td(p(link(b)))))');
+});
 
 test('who links a whole line writes on behind it, and not in the next one', () => {
   const view = openEditor(p('|one'), p('|two'));

@@ -6,6 +6,9 @@ import { getNodeLeaves } from './walkNodes';
 const contentElements =
   'img embed object input param hr vq-media vq-table vq-todo vq-crypt magic-drawing'.split(' ');
 
+/** They count by where they stand: anchors, and the parts of a picture that are links. */
+export const placeSelector = 'a[name], area';
+
 /** What makes an element more than empty by being there. */
 export const contentSelector = [...contentElements, '.vq-crypt'].join();
 
@@ -34,7 +37,9 @@ function isEmptyLeaf(element: HTMLElement, { root, ignoreAttachments }: EmptyOpt
   if (marksSelection(element)) return false;
   // Its style is how the page shows it: its margins and its zoom.
   if (element === root || isVqnote(element)) return true;
-  if (isBlockNode(element) && (hasLayoutStyle(element) || hasMetadata(element))) return false;
+  // Icons, dots and bars of a clipped page are boxes without text.
+  const isBox = isBlockNode(element) || element.style.display === 'inline-block';
+  if (isBox && (hasLayoutStyle(element) || hasMetadata(element))) return false;
   if (element.style.clear) return false;
   if (ignoreAttachments && matches(element, '.vq-media-file')) return true;
   return !contentElements.includes(getTagName(element));

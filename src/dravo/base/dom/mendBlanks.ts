@@ -1,6 +1,7 @@
 import type { RangePoint } from '../range/rangePoints';
+import { rewriteText } from './changeText';
 import { isBlockNode, isBr, isTextNode, matches } from './nodeKinds';
-import { closest, getNodeLeaves, getNodeLength } from './walkNodes';
+import { closest, getNodeLeaves, getNodeLength, textsIn } from './walkNodes';
 
 /** The nearest thing beside the mark in its line. */
 function neighbour(mark: Node, step: 'previousSibling' | 'nextSibling'): Node | null {
@@ -56,6 +57,19 @@ export function loosenBlank(place: RangePoint): void {
 export function loosenNextBlank(place: RangePoint): void {
   const [text, at = 0] = beside(place, true) ?? [];
   if (isTextNode(text)) loosenBlank({ container: text, offset: at + 1 });
+}
+
+/** For what leaves code: its blanks, tabs and line feeds show there, and would collapse elsewhere. */
+export function keepLayout(code: Node): void {
+  for (const text of textsIn(code))
+    for (let at = text.data.lastIndexOf('\n'); at >= 0; at = text.data.lastIndexOf('\n')) {
+      text.splitText(at + 1).before(document.createElement('br'));
+      text.deleteData(at, 1);
+    }
+  for (const text of textsIn(code)) {
+    const collapsing = neighbour(text, 'previousSibling') ? / (?= )/g : /^ | (?= )/g;
+    rewriteText(text, text.data.replaceAll('\t', '    ').replace(collapsing, '\u00a0'));
+  }
 }
 
 function hold(point: [node: Node, at: number] | null): void {

@@ -1,14 +1,14 @@
-import { isEmpty, isEmptyContent, isFollowedByContent } from './emptiness';
+import { isEmpty, isEmptyContent, isFollowedByContent, placeSelector } from './emptiness';
 import {
   getTagName,
   isBlockNode,
-  isBr,
   isElementNode,
   isHeader,
   isInlineNode,
   isInlineStyleNode,
   isInvalidParent,
   isNoteSection,
+  matches,
 } from './nodeKinds';
 import { blockAncestor } from './walkNodes';
 
@@ -44,6 +44,7 @@ function replaceBr(br: Element): void {
     return;
   }
   let at: Node = br;
+  let outermost: Node = br;
   let built: HTMLElement | null = null;
   let anchor: Node | null = null;
   let parent: Node | null = null;
@@ -61,26 +62,24 @@ function replaceBr(br: Element): void {
         : paragraphFor(parent);
     level.append(...siblings, ...(built ? [built] : []));
     built = level;
+    outermost = at;
     at = parent;
   }
   if (!built || !parent) return;
-  if (found) {
-    br.remove();
-    if (isEmpty(built)) return;
-  } else {
+  if (!found) {
     built = paragraphFor(parent);
     built.append(br);
+  } else if (isEmpty(built) && built.querySelector(placeSelector)) built.append(br);
+  else {
+    br.remove();
+    if (isEmpty(built)) return;
   }
   parent.insertBefore(built, anchor ? anchor.nextSibling : parent.firstChild);
   const rest = built.nextSibling;
-  if (
-    !isBr(rest) &&
-    isElementNode(rest) &&
-    isInlineNode(rest) &&
-    isEmptyContent(rest) &&
-    !rest.querySelector('br')
-  )
-    rest.remove();
+  if (!isElementNode(rest) || !isInlineNode(rest) || matches(rest, `br, ${placeSelector}`)) return;
+  // Formatting that the line break stood in goes when it is emptied, whatever room it took.
+  const isIdle = rest === outermost ? isEmptyContent(rest) : isEmpty(rest);
+  if (isIdle && !rest.querySelector(`br, ${placeSelector}`)) rest.remove();
 }
 
 /** Each line that a line break ends becomes a paragraph. */

@@ -1,5 +1,5 @@
 import { changeTagName, flattenElement } from '../dom/changeNodes';
-import { isEmpty, isEmptyContent } from '../dom/emptiness';
+import { isEmpty, isEmptyContent, placeSelector } from '../dom/emptiness';
 import {
   getTagName,
   inlineObjects,
@@ -7,6 +7,7 @@ import {
   isBlockNode,
   isCodeBlock,
   isElementNode,
+  isHeader,
   isList,
   isTextNode,
   isVqtable,
@@ -49,6 +50,8 @@ function normalizeRenderingBox(root: ParentNode): void {
     if (becomesInline && isStructure) element.style.removeProperty('display');
     else if (becomesInline || (!isBlock && display === 'block')) {
       if (isA(element) && element.getAttribute('href')) moveLinkInside(element);
+      else if (!isBlock && getTagName(element) !== 'span') moveTagInside(element);
+      else if (isHeader(element)) element.style.fontWeight ||= 'bold';
       changed = changeTagName(element, becomesInline ? 'span' : 'div');
     }
     if (display === (isBlockNode(changed) ? 'block' : 'inline')) changed.style.removeProperty('display');
@@ -73,9 +76,18 @@ function moveLinkInside(element: HTMLElement): void {
   element.append(link);
 }
 
-/** An anchor, a section break, a hidden field or a line: they count without content. */
+/** Bold text that is a line of its own is bold all the same. */
+function moveTagInside(element: HTMLElement): void {
+  const inside = element.cloneNode(false) as HTMLElement;
+  for (const name of element.getAttributeNames())
+    (name === 'style' || name === 'dir' ? inside : element).removeAttribute(name);
+  inside.append(...element.childNodes);
+  element.append(inside);
+}
+
+/** An anchor, a part of a picture, a section break, a hidden field or a line: they count without content. */
 const saysSomething = (element: HTMLElement) =>
-  element.matches('a[name], br') ||
+  element.matches(`${placeSelector}, br`) ||
   element.style?.display === 'none' ||
   isCodeBlock(element) ||
   (isBlockNode(element) && hasMetadata(element));

@@ -24,6 +24,8 @@ const itemWithEmptyLines = new RegExp(`(<li\\b[^>]*>(?:(?!</li)[^\\n])*?)${empty
 /** Outside such an element, blanks at the start of a line and beside each other would collapse. */
 const preAsLines = (_: string, attributes: string, content: string) => {
   const lines = content
+    // Office programs break the lines of their markup within the tags.
+    .replace(/<\/?[a-z][^>]*>/gi, tag => tag.replace(/\s+/g, ' '))
     .replace(/^ +| {2,}/gm, blanks => '&nbsp;'.repeat(blanks.length))
     .replace(/\r?\n/g, '<br>')
     .replaceAll('\t', '&nbsp;'.repeat(4));

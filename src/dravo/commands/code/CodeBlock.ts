@@ -1,4 +1,5 @@
 import { isEmpty, isSeeminglyEmpty } from '../../base/dom/emptiness';
+import { keepLayout } from '../../base/dom/mendBlanks';
 import { isCodeBlock, isImg, isVqnote } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
 import { insertParagraphAfter, paragraphFor } from '../../base/paragraphs/paragraph';
@@ -47,7 +48,10 @@ export class CodeBlock extends SingleCommand {
     const blocks = this.selectedBlocks(range);
     if (blocks.length) {
       keepingSelection(range, () => {
-        for (const block of blocks) block.replaceWith(...block.childNodes);
+        for (const block of blocks) {
+          keepLayout(block);
+          block.replaceWith(...block.childNodes);
+        }
       });
       return true;
     }

@@ -56,6 +56,17 @@ test('selected lines become code, and code lines paragraphs', async () => {
   expect(savedContent(editor)).toBe(before);
 });
 
+test('code that becomes text keeps its indents and its line breaks', async () => {
+  await open(
+    '<div>a</div><div style="-vq-codeblock: true;"><div>if x:</div><div>    y  = 1</div></div><div>b</div>',
+    'y',
+  );
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
+  editor.execCommand('codeblock');
+  expect(editor.field.querySelector('.vq-code')).toBeNull();
+  expect(renderedText(editor.field).replaceAll('\u00a0', ' ')).toBe('a\nif x:\n    y\n  = 1\nb');
+});
+
 test.each([
   ['<div>abcdef</div>', 'abc', ['abc', '---', 'xdef']],
   ['<div><br /></div>', undefined, ['---', 'x']],
@@ -88,6 +99,18 @@ test('quotes that only indent become margins', async () => {
       .filter(({ style }) => style.marginLeft)
       .map(({ style }) => style.marginLeft),
   ).toEqual(['80px', '50px', '40px']);
+});
+
+test.each([
+  ['in an older note', '<blockquote style="margin-left: 40px;"><div>one</div><div>two</div></blockquote>'],
+  ['by Shift and Enter', '<div style="margin-left: 40px;">one<br />two</div>'],
+])('of lines that were indented together %s, one can be outdented', async (_, content) => {
+  await open(content, 'two');
+  expect(editor.execCommand('outdent', undefined, undefined, true)).toBe(true);
+  const [one, two] = [...editor.field.querySelectorAll('div:not(:has(div))')].map(
+    line => line.getBoundingClientRect().left,
+  );
+  expect(one - two).toBe(40);
 });
 
 test('a code block in an empty first line keeps a line above it', async () => {

@@ -7,6 +7,7 @@ import type { Editor } from '../../base/editor/Editor';
 import { allChanges } from '../../base/field/ChangeHistory';
 import { paragraphFor } from '../../base/paragraphs/paragraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { selectedTexts } from '../../base/range/nodesIn';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
 import { selectedCells } from '../../base/range/selected';
 import { withWholeCard } from '../../base/range/withWholeCard';
@@ -30,16 +31,20 @@ const holdsNothing = (range: Range): boolean =>
     blockAncestor(range.startContainer) === blockAncestor(range.endContainer) &&
     !range.cloneContents().querySelector(`br, ${contentSelector}`));
 
+/** In code, and in what was pasted from a code editor or a word processor. */
+const keepsBlanks = ({ parentElement }: Text) =>
+  /^(?:pre|break-spaces)/.test(getComputedStyle(parentElement!).whiteSpace);
+
 /** Blanks that don't show may part the caret from its line's edge, as in a clipped page: it stands at the edge all the same. */
 function dropHiddenBlanks(editor: Editor, forward: boolean): void {
   const caret = editor.getRange();
   const line = caret?.collapsed ? paragraphFor(caret.startContainer) : null;
-  if (!isLine(line) || getComputedStyle(line).whiteSpace.startsWith('pre')) return;
+  if (!isLine(line)) return;
   const blanks = caret!.cloneRange();
   if (forward) blanks.setEnd(line, line.childNodes.length);
   else blanks.setStart(line, 0);
-  if (!/^[ \t\r\n]+$/.test(String(blanks)) || blanks.cloneContents().querySelector(`br, ${contentSelector}`))
-    return;
+  if (!/^[ \t\r\n]+$/.test(String(blanks)) || selectedTexts(blanks).some(keepsBlanks)) return;
+  if (blanks.cloneContents().querySelector(`br, ${contentSelector}`)) return;
   blanks.deleteContents();
   selectRange(blanks);
 }

@@ -118,6 +118,13 @@ test.each([
     '<h1>onetwo</h1>',
   ],
   [
+    'blanks that show, a letter',
+    '<div>one</div><div><span style="white-space: pre;">    </span>two</div>',
+    'two',
+    '{Backspace}',
+    '>   </span>two',
+  ],
+  [
     'a blank that doesn’t show, a letter',
     '<h1>one </h1><div>two</div>',
     'one',
@@ -151,6 +158,17 @@ test.each([
   await open(before.replace('CARD', card()), 'b.example');
   await userEvent.keyboard(keys);
   expect(savedContent(editor)).toContain(after);
+});
+
+test.each([
+  ['a note', '<div>one</div>'],
+  ['code', code('one')],
+  ['a list', '<ul><li><div>one</div></li></ul>'],
+])('in %s, blanks that begin a new line go one by one', async (_, content) => {
+  await open(content, 'one', 'after');
+  await userEvent.keyboard('{Enter}  {Backspace}two');
+  const written = [...editor.field.querySelectorAll('div:not(:has(div))')].map(line => line.textContent);
+  expect(written.filter(Boolean).map(text => text?.replaceAll('\u00a0', ' '))).toEqual(['one', ' two']);
 });
 
 const table =

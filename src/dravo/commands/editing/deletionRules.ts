@@ -6,6 +6,7 @@ import {
   isSeeminglyEmpty,
   zeroWidthSpace,
 } from '../../base/dom/emptiness';
+import { keepLayout } from '../../base/dom/mendBlanks';
 import { isBr, isCodeBlock, isHr, isInlineObject, isTextNode, matches } from '../../base/dom/nodeKinds';
 import { closest, endContent, getNodeLeaves, getNodeLength, startContent } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
@@ -36,15 +37,21 @@ export interface Deletion {
 
 const isMedia = (node: Node | null) => matches(node, 'vq-media, .vq-media, .vq-crypt, .tasklist');
 
-/** The caret's paragraph, when the caret stands at that edge of it to which the deletion goes. */
-function paragraphAtEdge({ range, node, offset, forward }: Deletion): HTMLElement | null {
-  const paragraph = range.collapsed ? paragraphFor(node) : null;
-  if (!paragraph?.contains(node)) return null;
+/** What of the caret's paragraph lies on the side to which the deletion goes. */
+function restOf(paragraph: HTMLElement, { node, offset, forward }: Deletion): Range {
   const rest = document.createRange();
   rest.selectNodeContents(paragraph);
   if (forward) rest.setStart(node, offset);
   else rest.setEnd(node, offset);
-  const between = rest.cloneContents();
+  return rest;
+}
+
+/** The caret's paragraph, when the caret stands at that edge of it to which the deletion goes. */
+function paragraphAtEdge(deletion: Deletion): HTMLElement | null {
+  const { range, node, forward } = deletion;
+  const paragraph = range.collapsed ? paragraphFor(node) : null;
+  if (!paragraph?.contains(node)) return null;
+  const between = restOf(paragraph, deletion).cloneContents();
   // The last break only keeps its line open.
   if (forward && isBr(endContent(between))) (endContent(between) as ChildNode).remove();
   return between.textContent || between.querySelector(`br, img, ${contentSelector}`) ? null : paragraph;
@@ -115,6 +122,7 @@ function leaveCode({ editor, range, node, offset, forward }: Deletion): boolean 
   )
     return false;
   const paragraph = createParagraph();
+  keepLayout(line);
   if (line.textContent) paragraph.replaceChildren(...plainContent(line));
   line.remove();
   block.before(paragraph);
@@ -224,9 +232,13 @@ function keepLastLine({ editor: { field, config } }: Deletion): boolean {
   return field.childElementCount < 2 && field.innerHTML === config.defaults.html;
 }
 
-function removeEmptyLine({ editor, range, node, forward }: Deletion): boolean {
+function removeEmptyLine(deletion: Deletion): boolean {
+  const { editor, range, node, forward } = deletion;
   const paragraph = paragraphFor(node);
   if (!range.collapsed || !paragraph || hasVisibleContent(paragraph)) return false;
+  // Blanks that one has written there go one by one, and the caret stays in their line.
+  if (paragraph.contains(node) && String(restOf(paragraph, deletion)).replaceAll(zeroWidthSpace, ''))
+    return false;
   if (paragraph.matches('li, ul, ol, td, th') || paragraph.querySelector('br ~ br')) return false;
   const beside = forward ? nextParagraph(paragraph) : prevParagraph(paragraph);
   if (!beside || closest(beside, 'td, th') !== closest(paragraph, 'td, th')) return false;

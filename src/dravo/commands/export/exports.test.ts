@@ -89,6 +89,8 @@ test.each([
     inCode('<div>a</div><ul><li><div>b</div></li><li><div>c</div></li></ul>'),
     ['a\nb\nc\n'],
   ],
+  ['a line of code with a break in it', inCode('<div>a\nb</div>'), ['a\nb\n']],
+  ['an indent out of a code editor', '<div><span style="white-space: pre;">    </span>a</div>', ['    a']],
   ['a line of code that ends in no text', inCode('<div>a<vq-todo /></div><div>b</div>'), ['a \nb\n']],
 ])('%s makes a document that Word opens', async (_, content, lines) => {
   await open(content);
@@ -96,6 +98,8 @@ test.each([
   const all = (name: string) => [...parsed.getElementsByTagName(`w:${name}`)];
   for (const cell of all('tc')) expect(cell.lastElementChild?.tagName).toBe('w:p');
   for (const paragraph of all('p')) expect(paragraph.parentElement?.tagName).toMatch(/^w:(body|tc)$/);
+  // Within a text Word takes a line feed for a blank.
+  for (const { textContent } of all('t')) expect(textContent).not.toContain('\n');
   for (const lineBreak of all('br')) lineBreak.replaceWith('\n');
   expect(all('p').flatMap(({ textContent }) => textContent || [])).toEqual(lines);
 });

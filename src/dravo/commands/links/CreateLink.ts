@@ -12,6 +12,15 @@ import { isolate, wholeNodes } from '../formatting/isolateSelection';
 
 type LinkRequest = string | { url?: string; title?: string; scrolldown?: boolean };
 
+const boxes = '.vq-todo, .tasklist';
+
+/** A check box before the words is no part of their link: a press on it would open that. */
+function withoutBoxes(node: ChildNode): ChildNode[] {
+  if (matches(node, boxes)) return [];
+  const holdsBox = matches(node, '*') && node.querySelector(boxes);
+  return holdsBox ? [...node.childNodes].flatMap(withoutBoxes) : [node];
+}
+
 /** The selected inline content, in runs of siblings: each becomes one link. */
 function inlineRuns(range: Range): ChildNode[][] {
   const nodes = wholeNodes(isolate(range)).flatMap(node => {
@@ -20,15 +29,14 @@ function inlineRuns(range: Range): ChildNode[][] {
     return paragraphs.flatMap(paragraph => [...paragraph.childNodes].filter(child => !isBlockNode(child)));
   });
   const runs: ChildNode[][] = [];
-  for (const node of nodes) {
+  for (const node of nodes.flatMap(withoutBoxes)) {
     const run = runs.at(-1);
     if (run?.at(-1)?.nextSibling === node) run.push(node);
     else runs.push([node]);
   }
-  // An empty line, a check box and a list of tasks lead nowhere.
+  // An empty line leads nowhere.
   const shows = (node: Node) =>
-    Boolean(node.textContent) ||
-    [node, ...getNodeLeaves(node)].some(leaf => matches(leaf, 'img:not(.vq-todo, .tasklist)'));
+    Boolean(node.textContent) || [node, ...getNodeLeaves(node)].some(leaf => matches(leaf, 'img'));
   return runs.filter(run => run.some(shows));
 }
 

@@ -25,7 +25,8 @@ export class LinkListener extends BasePlugin {
 
   /** The host opens the link: followed here, it would take the note off the page. */
   override handleClick(event: MouseEvent): boolean {
-    const link = closest(event.target as Node, 'a[href]:not([href=""])') as HTMLAnchorElement | null;
+    const links = ':is(a, area)[href]:not([href=""])';
+    const link = closest(event.target as Node, links) as HTMLAnchorElement | null;
     if (!link || !this.editor!.field.contains(link)) return false;
     event.preventDefault();
     const { left, top } = link.getBoundingClientRect();

@@ -43,6 +43,15 @@ test('a selection over lines and formats becomes links that keep both', async ()
   expect(editor.execCommand('createlink', ' java\nscript:alert(1)')).toBe(false);
 });
 
+test('the check box of a line that is selected as a whole is no part of its link', async () => {
+  await open('<div><vq-todo checked="false" />one <b>two</b></div>', 'one');
+  document.getSelection()!.selectAllChildren(editor.field.firstElementChild!);
+  editor.execCommand('createlink', 'https://a.b/');
+  expect(editor.field.querySelector('a')?.textContent).toBe('one two');
+  expect(editor.field.querySelector('a .vq-todo')).toBeNull();
+  expect(editor.field.querySelector('.vq-todo')).not.toBeNull();
+});
+
 test('unlinking keeps the text and tells which targets are gone', async () => {
   const notifyAsync = vi.fn();
   vi.stubGlobal('VQ', { notifyAsync });
@@ -98,6 +107,16 @@ test('a tap on a phone number that was changed calls the new one', async () => {
   editor.on('linkclick', heard);
   await userEvent.click(editor.field.querySelector('a')!);
   expect(heard.mock.calls[0][0].data.href).toBe('tel:555-923-4567');
+});
+
+test('the host opens what a part of a picture leads to', async () => {
+  editor = await startEditor(
+    '<vq-note><div>a<map name="m"><area href="https://a.b/" /></map></div></vq-note>',
+  );
+  const heard = vi.fn();
+  editor.on('linkclick', heard);
+  editor.field.querySelector('area')!.click();
+  expect(heard.mock.calls[0][0].data).toMatchObject({ href: 'https://a.b/', module: 'link' });
 });
 
 test('a click opens the link, and Enter at its end begins plain text', async () => {

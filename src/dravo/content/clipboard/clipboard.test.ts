@@ -171,6 +171,12 @@ test.each<[string, string, string | object, string]>([
     `${lines('a')}<ul>${items('b|')}</ul>`,
   ],
   [
+    'code of an office program',
+    lines('|'),
+    '<pre>int <span\nclass=SpellE>foo</span>\n  x</pre>',
+    lines('int foo', '\u00a0\u00a0x|'),
+  ],
+  [
     'office lists around a heading',
     lines('|'),
     '<p style="mso-list:l0 level1">a</p><h2>b</h2><p style="mso-list:l0 level1">c</p>',

@@ -1,6 +1,7 @@
 import { linesOf } from '../../../common/text/linesOf';
 import { flattenElement, unflattenElement } from '../../base/dom/changeNodes';
 import { isEmptyContent } from '../../base/dom/emptiness';
+import { keepLayout } from '../../base/dom/mendBlanks';
 import { isBlockNode, isDiv } from '../../base/dom/nodeKinds';
 import { plainText } from '../../base/dom/plainText';
 import { closest } from '../../base/dom/walkNodes';
@@ -54,6 +55,7 @@ export function fitContent(given: DocumentFragment, place: Node): HTMLElement[] 
   if (!itemAllowed('CODE', place))
     for (const block of content.querySelectorAll<HTMLElement>('.vq-code')) {
       unflattenElement(block);
+      keepLayout(block);
       flattenElement(block);
     }
   if (!itemAllowed('HR', place)) for (const rule of content.querySelectorAll('hr')) rule.remove();

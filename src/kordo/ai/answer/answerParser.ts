@@ -38,15 +38,31 @@ function lineBreak(state: StateInline, silent: boolean): boolean {
   return true;
 }
 
-/** "2026. 3. 14." is a date, and no lists in each other; and a sentence is no code, however far it is set in. */
+/**
+ * "2026. 3. 14." is a date, and no lists in each other. "[Ann]: Yes" would vanish, as if it named an address for links, and
+ * ">5 mg" would lose its sign.
+ */
+const plainStart = /^(?:\d+\.[ \t]+\d+\.(?:[ \t]|$)|\[[^\]]+\]:(?!\s*<?(?:https?|mailto):)|>[=\d])/;
+
+/** Nor is a sentence code, however far it is set in. */
 function plainLine(state: StateBlock, line: number, endLine: number, silent: boolean): boolean {
   const text = state.src.slice(state.bMarks[line] + state.tShift[line], state.eMarks[line]);
   const isIndented = state.sCount[line] - state.blkIndent >= 4;
-  const plain = isIndented ? /\p{Lo}|[.!?]["”’]?\s*$/u : /^\d+\.[ \t]+\d+\.(?:[ \t]|$)/;
+  const plain = isIndented ? /\p{Lo}|[.!?]["”’]?\s*$/u : plainStart;
   if (silent || !plain.test(text)) return false;
   const paragraph = state.md.block.ruler.getRules('').at(-1)!;
   return paragraph(state, line, endLine, silent);
 }
+
+const underlinedTitle = /.*[^\s.。][ \t]*\n {0,3}([=-])\1{2,}[ \t]*$/my;
+
+/** Below several lines or a sentence, signs only part these from what follows, and two begin the signature of a mail. */
+const ofTitles =
+  (heading: BlockRule): BlockRule =>
+  (state, line, endLine, silent) => {
+    underlinedTitle.lastIndex = state.bMarks[line];
+    return underlinedTitle.test(state.src) && heading(state, line, endLine, silent);
+  };
 
 /** Stands for a bar that parts no cells. No markdown has it. */
 const bar = '\0';
@@ -95,8 +111,9 @@ let parser: Parser | undefined;
 export function answerParser(): Parser {
   if (parser) return parser;
   parser = new MarkdownIt({ html: false, linkify: false, typographer: false, breaks: true });
-  const [table] = parser.block.ruler.getRules('');
-  parser.block.ruler.at('table', withLongRows(table), { alt: ['paragraph', 'reference'] });
+  const blockRules = parser.block.ruler.getRules('');
+  parser.block.ruler.at('table', withLongRows(blockRules[0]), { alt: ['paragraph', 'reference'] });
+  parser.block.ruler.at('lheading', ofTitles(blockRules.at(-2)!));
   parser.block.ruler.before('code', 'plain_line', plainLine);
   const { ruler } = parser.inline;
   ruler.after('text', 'path', path);

@@ -38,14 +38,14 @@ export function codeText(block: Node): string {
 
 const indentText = '    ';
 
-/** Where the lines of a code block start that a range touches. */
+/** Where the lines of a code block start that a range reaches into. One at whose start it ends isn't meant. */
 export function lineStartsIn({ node, pos }: { node: Node; pos: number }, from: number, to: number): number[] {
   const text = codeText(node);
   const start = pos + 1;
   const offset = Math.max(from - start, 0);
   const first = offset && text.lastIndexOf('\n', offset - 1) + 1;
   const starts = [start + first];
-  for (let at = text.indexOf('\n', first); at >= 0 && start + at < to; at = text.indexOf('\n', at + 1))
+  for (let at = text.indexOf('\n', first); at >= 0 && start + at + 1 < to; at = text.indexOf('\n', at + 1))
     starts.push(start + at + 1);
   return starts;
 }

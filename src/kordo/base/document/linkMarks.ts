@@ -86,6 +86,9 @@ function holdsLeaf(doc: Node, from: number, to: number): boolean {
   return found;
 }
 
+const isEmpty = (doc: Node, from: number, to: number): boolean =>
+  !doc.textBetween(from, to).replaceAll('\n', '') && !holdsLeaf(doc, from, to);
+
 interface Range {
   from: number;
   to: number;
@@ -112,7 +115,7 @@ function applyLink(tr: Transaction, { from, to }: Range, linked: Range, text: st
       marks as readonly (typeof marks)[number][],
     );
     tr.replaceWith(from, to, tr.doc.type.schema.text(newTitle, kept));
-  } else if (!current.replaceAll('\n', '') && !holdsLeaf(tr.doc, from, to)) {
+  } else if (isEmpty(tr.doc, from, to)) {
     tr.replaceWith(from, to, tr.doc.type.schema.text(text, $from.marks()));
   }
   const replaced = tr.mapping.slice(before);
@@ -140,7 +143,9 @@ export function createOrUpdateLink(
       if (isTextblock) lines++;
       return !isTextblock;
     });
-  for (const { $from, $to } of ranges) {
+  // Of several cells those that are empty stay so.
+  const filled = ranges.filter(({ $from, $to }) => !isEmpty(tr.doc, $from.pos, $to.pos));
+  for (const { $from, $to } of filled.length ? filled : ranges) {
     const added = tr.mapping.slice(before);
     const from = added.map($from.pos, -1);
     const to = added.map($to.pos, 1);

@@ -3,6 +3,7 @@ import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import { platform } from '../config/platform';
+import { keepNode } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
 import { HostNotifier } from '../host/hostNotifier';
 import { spareBlock } from '../views/blockActions';
@@ -26,17 +27,19 @@ export function requestFullsizeOpen(view: EditorView, place: ResolvedPos | NodeS
     );
     return true;
   }
+  const node = isMac ? imageAt(place) : null;
+  const pos = place instanceof NodeSelection ? place.from : place.pos;
   updateFullsize(view, {
     enabled: false,
     pending: true,
     scrollY: window.scrollY,
     sender,
-    senderData: place,
+    // Others may write above the picture before the host answers.
+    senderData: node ? place : keepNode(view, pos),
   });
   // The host may answer late, or never.
   noteLives.current.onEnd(() => view.setProps({ fullsize: {} }));
   spareBlock(view);
-  const node = isMac ? imageAt(place) : null;
   if (!node) HostNotifier.send('fullsize', { action: 'open', sender });
   else {
     const { hash, url, filename } = node.attrs;

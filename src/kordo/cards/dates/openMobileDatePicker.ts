@@ -46,7 +46,9 @@ export function openMobileDatePicker(request: DatePickerRequest): void {
     const task = taskIn(editorStore.getState());
     const chip = chipNow();
     if (task && chip && chip.attrs.task !== current) {
-      HostNotifier.send('createTaskSuccess', { title: task.title, timeStamp, guid: current });
+      // The task reminds of the day that was picked, and not of the one before.
+      const created = { title: task.title, timeStamp: picked ?? timeStamp, guid: current };
+      HostNotifier.send('createTaskSuccess', created);
       setAttrs({ task: current });
     }
     dispatchToStore(hideMobileContainer());

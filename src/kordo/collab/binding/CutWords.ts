@@ -82,7 +82,9 @@ export class CutWords {
             id => ledger.whereIs(id) !== undefined,
           ),
         )
-        .filter(({ ids }) => ids.length >= leastLength);
+        .filter(({ ids }) => ids.length >= leastLength)
+        // A line may hold what a shorter one reads: the longer is looked for first.
+        .sort((one, other) => other.ids.length - one.ids.length);
       if (cut.length) this.cuts = [cut, ...this.cuts.slice(0, mostCuts - 1)];
     }
     return pairs;

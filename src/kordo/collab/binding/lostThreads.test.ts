@@ -176,6 +176,26 @@ test.each([
   },
 );
 
+test('a comment goes with a line that another cuts and pastes along with one that it holds', async () => {
+  const [a, b] = [
+    openShared([p('Milk'), p('Milk and eggs'), p('below')], [comments()]),
+    openShared([], [comments()]),
+  ];
+  await started();
+  synchronize(a, b);
+  comment(a, 'a', 7, 20);
+  const { doc, tr } = b.view.state;
+  b.view.dispatch(asCut(tr.delete(0, 21)));
+  const { tr: paste } = b.view.state;
+  const end = paste.doc.content.size;
+  b.view.dispatch(asPaste(paste.replace(end, end, doc.slice(0, 21))));
+  for (let round = 0; round < 2; round++) synchronize(a, b);
+  for (const { view } of [a, b]) {
+    const { text, marks } = view.state.doc.lastChild!.firstChild!;
+    expect([text, ...marks.map(({ attrs }) => attrs.id)]).toEqual(['Milk and eggs', 'a']);
+  }
+});
+
 test.each(['x', 'word'])(
   'a comment goes with "%s" when another, who does not know of it, cuts and pastes that, and not when they write it again',
   async word => {

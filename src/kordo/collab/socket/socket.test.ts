@@ -127,6 +127,30 @@ test('what others write while the answer that it builds on is on its way is ther
   expect(doc.getText('t').toString()).toBe('one two');
 });
 
+test('who has written for an hour without a connection goes on at once when it is back', () => {
+  vi.useRealTimers();
+  const sent: Uint8Array[] = [];
+  let isOpen = false;
+  const [own, other] = [new NoteSyncProtocol(new Doc({ gc: false })), new NoteSyncProtocol(new Doc())];
+  own.registerWrite(
+    frame => sent.push(frame),
+    () => isOpen,
+  );
+  const text = own.doc.getText('t');
+  const timeOf = (run: () => void) => {
+    const start = performance.now();
+    run();
+    return performance.now() - start;
+  };
+  const writing = timeOf(() => {
+    for (let i = 0; i < 8000; i++) text.insert(i, 'a');
+  });
+  isOpen = true;
+  expect(timeOf(() => text.insert(8000, 'b'))).toBeLessThan(writing / 2);
+  for (const frame of sent) other.onMessage(frame);
+  expect(other.doc.getText('t').toString()).toBe(text.toString());
+});
+
 test('pages end equal over connections that break, lag and lose frames', () => {
   const step = fc.record({
     who: fc.nat(2),

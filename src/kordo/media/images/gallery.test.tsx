@@ -2,6 +2,9 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { followChange, type KeptRange } from '../../base/document/keptRanges';
+import { fullsizeState } from '../../base/resources/fullsizeHandlers';
+import { requestFullsizeOpen } from '../../base/resources/fullsizePreview';
 import { editorStore } from '../../base/store/editorStore';
 import { block, openNote, p } from '../../base/testing/noteView';
 import { GalleryView } from './GalleryView';
@@ -26,4 +29,15 @@ test('the pictures of a note are shown from the one that was asked for, and the 
   });
   expect(document.querySelector('dialog')).toBeNull();
   root.unmount();
+});
+
+test('they begin with the one that was asked for, also when somebody else writes above it before the host answers', () => {
+  const view = openNote([], [p('text'), picture('one'), picture('two')]);
+  requestFullsizeOpen(view, view.state.doc.resolve(view.state.doc.content.size - 1));
+  const tr = view.state.tr.insertText('more ', 1);
+  view.dispatch(tr);
+  followChange(view, tr);
+  openImageGallery(view, fullsizeState(view).senderData as KeptRange);
+  expect(preview()?.initialIndex).toBe(1);
+  closeImageGallery();
 });

@@ -2,7 +2,7 @@ import type { ResolvedPos } from 'prosemirror-model';
 import { NodeSelection, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isInGroup } from '../../base/document/findNodes';
-import { keepNode } from '../../base/document/keptRanges';
+import { type KeptRange, keepNode } from '../../base/document/keptRanges';
 import { isElementVisibleInView } from '../../base/geometry/domGeometry';
 import { fullsizeState } from '../../base/resources/fullsizeHandlers';
 import { requestFullsizeClose } from '../../base/resources/fullsizePreview';
@@ -22,10 +22,11 @@ function picturesOf(view: EditorView): PreviewItem[] {
 }
 
 /** Shows the note's pictures one by one in the whole window, beginning with the one that was asked for. */
-export function openImageGallery(view: EditorView, place?: ResolvedPos | Selection): true {
+export function openImageGallery(view: EditorView, place?: ResolvedPos | Selection | KeptRange): true {
   const items = picturesOf(view);
   const places = new Map(items.map(item => [item, keepNode(view, item.$node.pos)]));
   const start = place && ('pos' in place ? place.pos : place.from);
+  if (place && 'drop' in place) place.drop();
   const { scrollY = 0 } = fullsizeState(view);
   dispatchToStore(
     setPreviewState({

@@ -104,6 +104,14 @@ test('indent moves items and paragraphs, and not the one that the selection only
   expect(canRun(openEditor(make('h', 'a|')), indentCommand, 'indent')).toBe(false);
 });
 
+test('a line of code at whose start the selection ends stays where it is', () => {
+  const view = openEditor(make('codeblock', 'if a:\n|    b\n|    c'));
+  run(view, indentCommand, 'outdent');
+  expect(view.state.doc.textContent).toBe('if a:\nb\n    c');
+  run(view, indentCommand, 'indent');
+  expect(view.state.doc.textContent).toBe('if a:\n    b\n    c');
+});
+
 test('lists begin, change their kind and end', () => {
   const view = openEditor(p('|a'), p('b', { indent: 1 }), p('c|'));
   run(view, listCommand, 'insertunorderedlist');

@@ -13,6 +13,11 @@ const merged = (own: Mark[], around: Mark[]) => [
   ...around.filter(({ type }) => !own.some(mark => mark.type === type)),
 ];
 
+/** In code, and in what was pasted from a code editor, blanks and line feeds show as they are. */
+const isAsWritten = (text: Text) =>
+  ![text.previousSibling, text.nextSibling].some(isBlockNode) &&
+  /^(?:pre|break-spaces)/.test(getComputedStyle(text.parentElement!).whiteSpace);
+
 function hashOf(image: HTMLElement, resources: Record<string, ResourceDict>): string | undefined {
   const { hash, url = '' } = image.dataset;
   if (hash && hash !== 'undefined') return hash;
@@ -31,7 +36,7 @@ class NoteReader {
 
   read(parent: Node, into: ExportNode, marks: Mark[], attrs: ExportAttributes): void {
     for (const node of parent.childNodes) {
-      if (isTextNode(node)) this.text(node.data, into, marks, attrs);
+      if (isTextNode(node)) this.text(node, into, marks, attrs);
       else if (isElementNode(node)) this.element(node, into, marks, attrs);
     }
   }
@@ -45,11 +50,16 @@ class NoteReader {
     return this.line;
   }
 
-  private text(data: string, into: ExportNode, marks: Mark[], attrs: ExportAttributes): void {
-    const text = data.replaceAll(zeroWidthSpace, '');
+  private text(node: Text, into: ExportNode, marks: Mark[], attrs: ExportAttributes): void {
+    const data = node.data.replaceAll(zeroWidthSpace, '');
+    const keepsLayout = /^\s|\n/.test(data) && isAsWritten(node);
     // White space between blocks is no line.
-    if (!text || (!this.line && !text.trim() && !text.includes('\u00a0'))) return;
-    this.openLine(into, attrs).content.push({ ...exportNode('text'), text, marks });
+    if (!data || !(this.line || keepsLayout || data.trim() || data.includes('\u00a0'))) return;
+    const { content } = this.openLine(into, attrs);
+    for (const [at, text] of (keepsLayout ? data.split('\n') : [data]).entries()) {
+      if (at) content.push(exportNode('br'));
+      if (text) content.push({ ...exportNode('text'), text, marks });
+    }
   }
 
   private element(element: HTMLElement, into: ExportNode, around: Mark[], outer: ExportAttributes): void {
