@@ -64,6 +64,8 @@ test('a shared note that the service cannot give yet is neither edited nor saved
   await page.page.locator('#vq-note').click();
   await page.page.keyboard.type('lost?');
   expect((await text(page)).trim()).toBe('');
+  await page.page.locator('#topmenu-container [data-cmd=inserttodo]').first().dispatchEvent('click');
+  expect(await inEditor(page, e => e.view.state.doc.firstChild.childCount)).toBe(0);
 });
 
 test('a shared note of which the host has nothing can be written in at once, and is saved only then', async () => {

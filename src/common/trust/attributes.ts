@@ -1,6 +1,7 @@
 import { addressRuns, sourceRuns } from './addresses';
 
-const sources = new Set(['src', 'srcset', 'poster', 'background']);
+/** By `data-url` the editors know a file's own address, and the host opens it. */
+const sources = new Set(['src', 'srcset', 'poster', 'background', 'data-url']);
 const addresses = new Set('href xlink:href action formaction cite data longdesc usemap'.split(' '));
 
 /** Whether the attribute holds an address that runs. Names are in lower case. */

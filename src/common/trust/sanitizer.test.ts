@@ -12,6 +12,7 @@ test.each([
   ['<a href=" java&#9;script:x()">a</a><a href="data:text/html,x">b</a>', '<a>a</a><a>b</a>'],
   ['<vq-media href="javascript:x()" onclick="x()"></vq-media>', '<vq-media></vq-media>'],
   ['<svg><a xlink:href="javascript:x()"></a></svg>', '<svg><a></a></svg>'],
+  ['<img src="a" data-url="javascript:x()"><img data-url="a">', '<img src="a"><img data-url="a">'],
   ['<p>a</p><style>p{}</style><iframe src="x"></iframe><embed src="x">', '<p>a</p>'],
   ['<button popovertarget="a">a</button><p id="a" popover>b</p>', '<button>a</button><p id="a">b</p>'],
 ])('boxed markup is rid of %s', (markup, cleaned) => expect(cleanBoxedMarkup(markup)).toBe(cleaned));

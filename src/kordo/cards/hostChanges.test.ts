@@ -6,6 +6,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { CommandModule } from '../base/commands/commandModule';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
+import { makeDatePickedCallback } from '../base/dates/dateChips';
 import { followChange } from '../base/document/keptRanges';
 import { summaryOf } from '../base/schema/markerGroupFinder';
 import { editorStore } from '../base/store/editorStore';
@@ -13,7 +14,7 @@ import { openNote, p, schema, shape } from '../base/testing/noteView';
 import { standingNote } from '../base/testing/standingNote';
 import { encodeLatex } from '../base/text/latexCodec';
 import { bookmarkCommand } from './bookmark/bookmarkCommand';
-import { deleteDateTaskCommand } from './dates/dateCommands';
+import { dateCommand, deleteDateTaskCommand } from './dates/dateCommands';
 import { openMobileDatePicker } from './dates/openMobileDatePicker';
 import { mathBlockCommand } from './math/mathBlockCommand';
 import { updateWemeetBlock } from './services/meeting';
@@ -159,4 +160,26 @@ test('a phone’s sheet changes the date for which it was opened, wherever that 
   view.dispatch(view.state.tr.delete(4, 5));
   onChange(5);
   expect([times(), view.state.doc.textContent]).toEqual([[2], 'xyabc']);
+});
+
+const pickInSheet = (view: EditorView, pos: number) => {
+  openMobileDatePicker({ view, timeStamp: 1, pos, guid: null, newly: true, wasWriting: true });
+  const state = editorStore.getState();
+  const { onChange } = state.mobileContainer.menus.mapStateToProps(state) as { onChange(time: number): void };
+  onChange(3);
+};
+
+test.each<[string, pick: (view: EditorView, pos: number) => void]>([
+  ['as it is', () => {}],
+  ['once another day is picked', (view, pos) => makeDatePickedCallback(view, pos)('date', 3)],
+  ['once one is picked in a phone’s sheet', pickInSheet],
+])('behind a new date one writes on in the format of the text before: %s', (_, pick) => {
+  const marks = [schema.mark('bold'), schema.mark('link', { href: 'a' })];
+  const view = open(p(schema.text('on |', marks)));
+  run(dateCommand, view, {});
+  pick(view, 4);
+  view.dispatch(view.state.tr.insertText(' at 5'));
+  const { children } = view.state.doc.firstChild!;
+  expect(children.map(({ type }) => type.name)).toEqual(['text', 'date', 'text']);
+  expect(children[2].marks.map(({ type }) => type.name)).toEqual(['bold']);
 });

@@ -20,16 +20,9 @@ import { dispatchToStore, type StoreState } from '../base/store/editorStore';
 import { useStoreValue } from '../base/store/useStoreValue';
 import { goOnBeside } from '../base/writer/leaveSelection';
 import { typeText } from '../base/writer/typeText';
-import {
-  lockedBefore,
-  lockSelection,
-  markupShownBy,
-  restoreText,
-  selectedText,
-  showText,
-  unlockSelection,
-} from './lockedText';
+import { lockSelection, restoreText, unlockSelection } from './lockedText';
 import { passphraseMemory } from './passphraseMemory';
+import { lockedBefore, markupShownBy, selectedText, showText } from './shownText';
 
 const popoverOf = (state: StoreState) => state.cryptPopover;
 const t = (key: string, params?: Record<string, unknown>) => kordoL10n.t(key, params);

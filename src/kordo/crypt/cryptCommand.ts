@@ -7,8 +7,8 @@ import { unwrapSlice } from '../base/document/findNodes';
 import { besideBox } from '../base/document/places';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { escapeHtml } from '../base/page/domNodes';
-import { showText } from './lockedText';
 import { passphraseMemory } from './passphraseMemory';
+import { showText } from './shownText';
 
 const isParagraph = (node: Node) => node.type.name === 'p';
 

@@ -20,7 +20,7 @@ import {
 import { dispatchToStore, editorStore } from '../base/store/editorStore';
 import { SetAttrsStep } from '../base/views/SetAttrsStep';
 import { goOnBeside } from '../base/writer/leaveSelection';
-import { markupShownBy, selectedText } from './lockedText';
+import { markupShownBy, selectedText } from './shownText';
 
 const key = pluginKeys.crypt;
 

@@ -9,7 +9,8 @@ import { schema } from '../base/testing/testEditor';
 import { fixTables, simplifyForeignContent } from '../base/vqml/foreignContent';
 import { generateNoteDoc } from '../base/vqml/generateNoteDoc';
 import { cryptCommand } from './cryptCommand';
-import { lockSelection, restoreText, showText, unlockSelection } from './lockedText';
+import { lockSelection, restoreText, unlockSelection } from './lockedText';
+import { showText } from './shownText';
 
 // Readable, and ready at once.
 vi.mock('./cipher/textCipher', () => ({

@@ -7,15 +7,8 @@ import { createSchema } from '../base/schema/createSchema';
 import { markupText } from '../base/text/readableText';
 import { ClipboardSerializer } from '../clipboard/ClipboardSerializer';
 import { cryptPlugin } from './cryptPlugin';
-import {
-  lockedBefore,
-  lockSelection,
-  markupShownBy,
-  restoreText,
-  showText,
-  unlock,
-  unlockSelection,
-} from './lockedText';
+import { lockSelection, restoreText, unlock, unlockSelection } from './lockedText';
+import { lockedBefore, markupShownBy, showText } from './shownText';
 
 const schema = createSchema();
 const p = (text: string) => schema.nodes.p.create(null, text ? schema.text(text) : null);
@@ -130,6 +123,15 @@ it.each([
     expect(view.state.doc.textContent).toBe(left);
   },
 );
+
+it('is followed by text in the format that it has', async () => {
+  open('secret');
+  view.dispatch(view.state.tr.addMark(1, 7, schema.marks.bold.create()));
+  select(1, 7);
+  await lockSelection(view, 'pass', '');
+  view.dispatch(view.state.tr.insertText('end'));
+  expect(view.state.doc.nodeAt(2)?.marks.map(({ type }) => type.name)).toEqual(['bold']);
+});
 
 it('locks nothing once the selection has moved on', async () => {
   open('secret');

@@ -3,25 +3,19 @@ import { EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../common/dom/inertDocument';
 import { linesOf, textBetween } from '../base/blocks/blockLines';
-import { inCodeblock } from '../base/blocks/codeBlocks';
 import { asUndoStep } from '../base/commands/undoSteps';
-import { noteLives } from '../base/editor/noteLives';
-import { asLock, asUpkeep } from '../base/editor/sharedMetas';
+import { asLock } from '../base/editor/sharedMetas';
 import { markerRecord } from '../base/schema/markerGroupFinder';
-import { markupText } from '../base/text/readableText';
-import { SetAttrsStep } from '../base/views/SetAttrsStep';
 import { cleaning } from '../base/vqml/cleaning.carried';
 import { fixTables, simplifyForeignContent } from '../base/vqml/foreignContent';
 import { readBlocks } from '../base/vqml/generateNoteDoc';
 import { outputRules } from '../base/vqml/MarkupSerializer';
 import { VqmlSerializer } from '../base/vqml/vqmlSerializer';
+import { writeBehindChip } from '../base/writer/writeBehindChip';
 import { decryptText, encryptText } from './cipher/textCipher';
+import { lockedBefore, selectedText, type showText } from './shownText';
 
 const threadId = 'thread-id';
-
-/** What a pass phrase is given for. Others may make its line a heading meanwhile, but code can hold nothing locked. */
-export const selectedText = ({ doc, selection: { $from, from, to } }: EditorState): Slice =>
-  inCodeblock($from) ? Slice.empty : doc.slice(from, to);
 
 /** What is selected of each part of a passage marked in a book is locked by itself, and stays in that part. */
 function selectedParts({ doc, selection }: EditorState): { from: number; to: number }[] {
@@ -52,14 +46,6 @@ function markupOf({ doc, schema }: EditorState, from: number, to: number): strin
   const lines = texts.flatMap(({ content }) => linesOf(content));
   return lines.map(line => writer.serializeFragment(line, {}, parseInert('')).innerHTML).join('<br/>');
 }
-
-/** The markup behind what revealed blocks show, by their cipher text: they show its text only. */
-const revealedMarkup = new Map<string, string>();
-noteLives.onEveryEnd(() => revealedMarkup.clear());
-
-/** What a block holds that is revealed. */
-export const markupShownBy = (node: Node | null): string | undefined =>
-  node?.attrs.revealed ? revealedMarkup.get(node.attrs.ciphertext) : undefined;
 
 /** The blocks of a decrypted markup, which other editors have made of whatever was selected. */
 function blocksOf(markup: string, view: EditorView, end: number): Fragment {
@@ -113,32 +99,15 @@ export async function lockSelection(
     const block = schema.nodes.crypt.create({ ...attrs, ciphertext: ciphertexts[index] }, null, threads);
     const start = tr.mapping.map(from);
     tr.replaceWith(start, tr.mapping.map(to), block);
-    tr.setSelection(TextSelection.create(tr.doc, start + 1));
+    writeBehindChip(tr, start, view.state.doc.resolve(to).marks());
   }
   view.dispatch(asLock(asUndoStep(tr.scrollIntoView())));
   return true;
 }
 
-/** The locked block that ends at a position. */
-export function lockedBefore({ state: { doc } }: EditorView, end: number): Node | null {
-  const node = end > 0 && end <= doc.content.size ? doc.nodeAt(end - 1) : null;
-  return node?.type.name === 'crypt' ? node : null;
-}
-
 /** The markup that a block holds; null when the pass phrase isn't the right one. */
 export const unlock = ({ attrs }: Node, passphrase: string): Promise<string | null> =>
   decryptText(passphrase, attrs.ciphertext);
-
-/** Shows what a block's markup says, or hides it again. None of it is part of the note, nor of its history. */
-export function showText(view: EditorView, end: number, markup: string | null): void {
-  const node = lockedBefore(view, end);
-  if (!node) return;
-  if (markup !== null) revealedMarkup.set(node.attrs.ciphertext, markup);
-  else revealedMarkup.delete(node.attrs.ciphertext);
-  const attrs = { ...node.attrs, plaintext: markupText(markup ?? ''), revealed: markup !== null };
-  const tr = view.state.tr.step(new SetAttrsStep(end - 1, attrs));
-  view.dispatch(asUpkeep(tr));
-}
 
 /** Puts what the markup holds in the place of the block; its first and last line join the text around it. */
 export function restoreText(view: EditorView, end: number, markup: string): void {

@@ -908,6 +908,16 @@ test.each([
   );
 });
 
+test('words from another text come without the page that Windows puts around them', async () => {
+  await open();
+  const words = '[_MORVELIN_MINDMAP_]<p><strong>green tea</strong></p>';
+  const html = `<html>\r\n<body>\r\n<!--StartFragment-->${words}<!--EndFragment-->\r\n</body>\r\n</html>`;
+  run(['navigateto', 'c'], 'editnode', ['paste', { html, plain: 'green tea' }], 'cancelediting');
+  expect((core!.getData() as MindMapRoot).children![2].html).toBe(
+    "<p style='margin: 0;'><strong>green tea</strong></p>",
+  );
+});
+
 test('words that one selects in a remark on a phone are copied, and not its node', async () => {
   const data = tree();
   data.children![2].remark = { htmlContent: '<p>call 555</p>' };

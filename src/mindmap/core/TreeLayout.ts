@@ -386,8 +386,8 @@ export class TreeLayout {
     const callback = () => {
       this.imageDataUrl = toDataUrl(this) ?? '';
     };
-    // The note's picture of the tree gains the images.
-    this.update({ callback, isContentChange: this.note.access.isEditable });
+    // The note's picture of the tree gains the images. Those that the page knew before the map are no news.
+    this.update({ callback, isContentChange: this.isMounted && this.note.access.isEditable });
   }
 
   /** The layout, the lines and the theme that the map was stored with. */

@@ -45,9 +45,8 @@ const passing: string[] = [
   ...['id', 'parent', 'name', 'children', '_children', 'treeTheme', 'pathType', 'display', 'mode'],
 ];
 
-async function open(outlineModeEnabled: boolean): Promise<MindMapPage> {
+async function open(outlineModeEnabled: boolean, page = new MindMapPage(cores)): Promise<MindMapPage> {
   document.body.innerHTML = '<div id="tree__container"></div>';
-  const page = new MindMapPage(cores);
   told.length = 0;
   const rte = { vqml: generateVqmlWithData(tree), locale: 'en', platform: 'mac' };
   page.setup({ outlineModeEnabled, rte } as never);
@@ -85,5 +84,16 @@ test.each([false, true])(
     page.cleanup();
     expect(wrong).toEqual([]);
     expect(changes).toBeGreaterThan(10);
+  },
+);
+
+test.each([false, true])(
+  'a note that is opened after one with pictures has nothing to tell; in the outline: %s',
+  async isOutline => {
+    const page = new MindMapPage(cores);
+    page.resourceBaseUrlList = [{ hash: 'h', baseUrl: 'b' }];
+    await open(isOutline, page);
+    page.cleanup();
+    expect(told).not.toContain('contentChanged');
   },
 );

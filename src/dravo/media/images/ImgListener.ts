@@ -19,7 +19,7 @@ import {
   releaseImage,
   setSelected,
 } from './imageSelection';
-import { isImageSlug } from './imageSlug';
+import { fetchMissing, isImageSlug } from './imageSlug';
 import { clearPopoverMenu, presentImagePopoverMenu, setupPopoverMenus } from './popoverMenu';
 import { requestOpen } from './preview';
 import './images.css';
@@ -149,7 +149,8 @@ export class ImgListener extends BasePlugin<ImageClient> {
     editor.on(EventType.ZOOM_CHANGED, layoutResizer);
     for (const type of ['error', 'load'])
       editor.listen(editor.field, type, event => this.markMissing(event), true);
-    editor.listen(window, 'online', () => this.fetchMissing());
+    // The connection is back.
+    editor.listen(window, 'online', () => fetchMissing(editor.field.querySelectorAll('img'), editor));
     editor.on(IMAGE_SELECTION, () => {
       const image = getSelectedImage();
       if (image) presentImagePopoverMenu(image, editor);
@@ -160,22 +161,9 @@ export class ImgListener extends BasePlugin<ImageClient> {
   /** What can't be fetched looks like what is still to come. */
   private markMissing({ type, target }: Event): void {
     if (!isResource(target as Node)) return;
-    this.draw(() => (target as Element).classList.toggle('vq-media-missing', type === 'error'));
-  }
-
-  /** The connection is back. */
-  private fetchMissing(): void {
-    const missing = [...this.editor!.field.querySelectorAll('img')].filter(
-      image => image.getAttribute('src') && image.complete && !image.naturalWidth,
-    );
-    this.draw(() => {
-      for (const image of missing) image.setAttribute('src', image.getAttribute('src')!);
-    });
-  }
-
-  private draw(change: () => void): void {
-    if (this.editor!.undoRedo) this.editor!.undoRedo.unrecorded(change);
-    else change();
+    const mark = () => (target as Element).classList.toggle('vq-media-missing', type === 'error');
+    if (this.editor!.undoRedo) this.editor!.undoRedo.unrecorded(mark);
+    else mark();
   }
 
   override unregisterFieldObject(): void {

@@ -51,6 +51,18 @@ export function setWidth(image: HTMLImageElement, width: number | null): void {
   else delete image.dataset.style;
 }
 
+/** Asks again for those of the pictures that couldn't be fetched: they may be there by now. */
+export function fetchMissing(images: Iterable<HTMLImageElement>, editor: Editor): void {
+  const missing = [...images].filter(
+    image => image.getAttribute('src') && image.complete && !image.naturalWidth,
+  );
+  const fetch = () => {
+    for (const image of missing) image.setAttribute('src', image.getAttribute('src')!);
+  };
+  if (editor.undoRedo) editor.undoRedo.unrecorded(fetch);
+  else fetch();
+}
+
 /** Shows the picture itself again, without what lay over it. */
 export function removeOverlay(node: Node | null): void {
   if (!isImageSlug(node) || !node.style.backgroundImage) return;

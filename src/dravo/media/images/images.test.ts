@@ -115,6 +115,18 @@ test('the host lends the whole screen for the pictures', async () => {
   expect(editor.field.getAttribute('style') || '').toBe('');
 });
 
+test('a file that comes while a picture has the whole screen is in the note', async () => {
+  const [image] = await open(`<div>${media('a1')}</div><div>b</div>`);
+  await userEvent.click(image);
+  requestOpen(editor, image);
+  editor.execCommand('fullsize', { action: 'open', bounds: { top: 0, left: 0, width: 300, height: 200 } });
+  const file = { hash: 'c3', mime: 'application/pdf', url: 'c.pdf', filename: 'c.pdf' };
+  expect(editor.execCommand('resources', { action: 'insert', ...file })).toBe(true);
+  expect(savedContent(editor)).toMatch(
+    /^<div><vq-media hash="a1"[^>]*><vq-media hash="c3"[^>]*><\/div><div>b/,
+  );
+});
+
 test('on the Mac the host shows a picture by itself, and takes back the screen that it lent for something else', async () => {
   const [image] = await open(`<div>${media('a1')}</div>`, 'mac');
   requestOpen(editor, image);

@@ -23,15 +23,17 @@ export function restoreNaturalSize(image: Node, editor: Editor): boolean | undef
   return true;
 }
 
+/** By an attribute, or by the style that it came with. */
+const hasSize = (image: HTMLImageElement) =>
+  image.hasAttribute('width') || /\d/.test(image.style.width + image.style.height);
+
 /** True: the picture has another size now. */
 async function ratioResizeIfNeeded(image: HTMLImageElement, editor: Editor): Promise<boolean> {
-  if (!image.parentNode || image.hasAttribute('width') || getDevicePixelRatio() === 1) return false;
-  if (!image.naturalWidth) {
-    const hasLoaded = await new Promise<boolean>(resolve => {
-      image.addEventListener('load', () => resolve(true), { once: true });
-      image.addEventListener('error', () => resolve(false), { once: true });
-    });
-    if (!hasLoaded || image.hasAttribute('width')) return false;
+  if (!image.parentNode || hasSize(image) || getDevicePixelRatio() === 1) return false;
+  // While the host fetches it a tile may stand for it, and that has a size of its own.
+  while (!image.naturalWidth || image.matches('.vq-media-rendered')) {
+    await new Promise(resolve => image.addEventListener('load', resolve, { once: true }));
+    if (hasSize(image)) return false;
   }
   const resize = () => setWidth(image, naturalWidthOf(image));
   // The picture came with this size: an undo takes both back, or neither.

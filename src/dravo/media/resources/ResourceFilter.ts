@@ -1,9 +1,10 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
+import { isEditorElement } from '../../base/dom/nodeKinds';
 import type { Editor } from '../../base/editor/Editor';
 import { format } from '../../base/editor/format';
 import { EventType } from '../../base/field/eventTypes';
 import { BasePlugin, type DomUpdateEvent } from '../../base/plugins/BasePlugin';
-import { removeOverlay } from '../images/imageSlug';
+import { isImageSlug, removeOverlay } from '../images/imageSlug';
 import { fitNewPictures } from '../images/naturalSize';
 import { allResources, fixResourceInTableDimensions, fixSlugInTableDimensions, isFileUI } from './resource';
 import {
@@ -90,8 +91,9 @@ export class ResourceFilter extends BasePlugin {
     if (files.some(slug => range.intersectsNode(slug))) fixResourceInTableDimensions(editor);
     const container = range.commonAncestorContainer;
     if (!paste || !(container instanceof Element)) return;
+    // Files, check boxes and lists of tasks are pictures only here.
     const pictures = [...container.querySelectorAll('img')].filter(
-      image => range.comparePoint(image, 0) === 0,
+      image => range.comparePoint(image, 0) === 0 && (isImageSlug(image) || !isEditorElement(image)),
     );
     void fitNewPictures(pictures, editor);
   }

@@ -10,6 +10,7 @@ import { selectRange } from '../../base/range/rangePoints';
 import { scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
 import { replaceSelection, selectedCells } from '../../base/range/selected';
 import { itemAllowed } from '../../base/structure/structureRules';
+import { fetchMissing, isImageSlug } from '../images/imageSlug';
 import { fitNewPictures } from '../images/naturalSize';
 import { logResource } from './logResource';
 import { refreshSlug } from './refreshSlug';
@@ -24,6 +25,7 @@ import {
   toDict,
 } from './resource';
 import { convertMediaToSlug, createMediaFromDict } from './slugs';
+import { STATES } from './states';
 import { variant } from './variants/variant';
 
 interface ResourceAction extends ResourceDict {
@@ -76,11 +78,14 @@ export class Resources extends SingleCommand {
 
   override execCommand(_: string, value: ResourceAction | ResourceAction[]): boolean {
     const editor = this.editor!;
+    const { stands, access } = editor.life;
+    // A file that was on its way when a picture took the whole screen still belongs to the note.
+    const takesFiles = !editor.readOnly || (stands && access.isEditable);
     const entries = [value]
       .flat()
       .filter(Boolean)
       .map(readAction)
-      .filter(({ action }) => action === 'update' || !editor.readOnly);
+      .filter(({ action }) => action === 'update' || takesFiles);
     const changes = entries.some(entry => this.changesContent(entry));
     const entersEditMode = !editor.inEditMode() && entries.some(({ action }) => action === 'insert');
     if (changes) editor.dispatchBeforeChange();
@@ -147,6 +152,8 @@ export class Resources extends SingleCommand {
     const beside = findByRef(beforeRef || afterRef, editor.field);
     if (beside) beside[beforeRef ? 'before' : 'after'](slug);
     else {
+      // Else it would stand before the picture on show: no line can be broken meanwhile.
+      if (editor.readOnly) editor.lentSelection.giveBack();
       if (selectedCells(editor).length) replaceSelection(editor);
       const paragraph = paragraphFor(editor.getRange()?.startContainer);
       if (paragraph && !isEmpty(paragraph)) editor.execCommand('insertparagraph');
@@ -177,6 +184,8 @@ export class Resources extends SingleCommand {
     for (const slug of slugs) {
       this.keepDownload(slug, entry);
       const fresh = refreshSlug(slug, editor, entry);
+      // It has come to the address where it was missing.
+      if (isImageSlug(slug) && (!entry.state || entry.state === STATES.LOADED)) fetchMissing([slug], editor);
       if (!fresh) continue;
       this.report('updating', fresh);
       if (variant().fitsDrawnTiles && isFileUI(fresh)) fixSlugInTableDimensions(fresh, editor);

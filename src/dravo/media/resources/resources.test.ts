@@ -178,6 +178,25 @@ test('on a fine screen the host hears of the size of a pasted picture, though on
   expect(savedContent(editor)).toContain('width="2"');
 });
 
+test('on a fine screen what comes with a size keeps it, and a picture that is still fetched takes its own', async () => {
+  await open(`<div>text</div><div>${stored[2]}</div>`);
+  editor.field.focus();
+  document.getSelection()!.selectAllChildren(editor.field.lastChild!);
+  const { html } = editor.queryCommandValue('copy') as { html: string };
+  placeCaret(editor, 'text');
+  vi.stubGlobal('devicePixelRatio', 0.5);
+  for (const value of [html, `<p><img style="width: 30px; height: 20px" src="${picture}"></p>`])
+    editor.execCommand('paste', { values: [{ type: 'text/html', value }] });
+  editor.execCommand('resources', { action: 'insert', ...resources.aa11, state: 'loading' });
+  const slug = slugs().find(({ dataset }) => dataset.hash === 'aa11')!;
+  await new Promise(resolve => slug.addEventListener('load', resolve, { once: true }));
+  editor.execCommand('resources', { action: 'update', hash: 'aa11', state: 'loaded' });
+  await expect.poll(() => slug.getAttribute('width')).toBe('2');
+  vi.unstubAllGlobals();
+  expect(editor.field.querySelector<HTMLElement>('img:not(.vq-media)')!.style.width).toBe('30px');
+  expect(savedContent(editor).match(/<vq-media hash="bb22"[^>]*>/g)).toEqual([stored[2], stored[2]]);
+});
+
 test('code holds no files', async () => {
   await open('<div style="--vq-codeblock: true;">code</div>');
   const [code] = editor.field.querySelectorAll('.vq-code');
@@ -227,6 +246,23 @@ test.each([null, ''])(
     for (const hash of ['aa11', 'bb22'])
       editor.execCommand('resources', { action: 'update', hash, state: 'loaded', ...rest });
     expect([savedContent(editor), look()]).toEqual(before);
+  },
+);
+
+test.each(['ios', 'android', 'win'])(
+  'on %s a picture that was not there yet is fetched again once the host has it',
+  async client => {
+    const late = { ...resources.aa11, url: 'files/late.png', state: 'loading' };
+    editor = await startEditor(`<vq-note><div>${stored[0]}</div></vq-note>`, {
+      env: { client },
+      rte: { resources: { aa11: late } },
+    });
+    const [slug] = slugs();
+    await expect.poll(() => slug.classList.contains('vq-media-missing')).toBe(true);
+    const asked = vi.fn();
+    slug.addEventListener('error', asked);
+    update({ state: 'loaded', url: late.url });
+    await expect.poll(() => asked.mock.calls.length).toBe(1);
   },
 );
 
@@ -378,6 +414,16 @@ test('on Android a column makes room for a tile of the loaded note', async () =>
     'android',
   );
   await expect.poll(() => slugs()[0].offsetWidth).toBe(320);
+});
+
+test('a document that Windows shows as an attachment is no taller than its picture', async () => {
+  editor = await startEditor(`<vq-note><div>${stored[2]}</div></vq-note>`, {
+    env: { client: 'win' },
+    rte: { resources: { bb22: { ...resources.bb22, attachment: true } } },
+  });
+  window.dispatchEvent(new Event('resize'));
+  expect(slugs()[0].matches('img')).toBe(true);
+  expect(slugs()[0].style.height).toBe('');
 });
 
 test('embedded documents on Windows come back as they were saved', async () => {

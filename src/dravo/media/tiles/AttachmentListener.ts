@@ -165,7 +165,7 @@ export class AttachmentListener extends BasePlugin {
 
   override handleWindowResize(): void {
     if (this.editor!.config.client !== 'win') return;
-    for (const slug of this.editor!.field.querySelectorAll<HTMLElement>('.vq-media-pdf'))
+    for (const slug of this.editor!.field.querySelectorAll<HTMLElement>('object.vq-media-pdf'))
       slug.style.height = `${window.innerHeight}px`;
   }
 }

@@ -1,5 +1,4 @@
 import type { Node } from 'prosemirror-model';
-import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../analytics/analyticsTracker';
 import { asUndoStep } from '../commands/undoSteps';
@@ -7,6 +6,7 @@ import { platform } from '../config/platform';
 import { keepNode } from '../document/keptRanges';
 import { hideDateTimePopover, updateDateTask } from '../store/actions';
 import { dispatchToStore, editorStore, type StoreState } from '../store/editorStore';
+import { writeBehindChip } from '../writer/writeBehindChip';
 import { formatDateMarkupText } from './formatDateMarkupText';
 
 export type DateChipType = 'date' | 'datetime';
@@ -27,7 +27,7 @@ export function makeDatePickedCallback(view: EditorView, pos: number) {
       analyticsHelper('date_click_clock', 'note_editor_block');
     const chip = place.isGone || !view.editable ? null : dateChipAt(view, place.from);
     if (!chip) return;
-    const { tr } = view.state;
+    const { tr, selection, storedMarks } = view.state;
     const { attrs } = chip;
     // What it says already is no change, which undo would take back.
     const isSame =
@@ -35,7 +35,9 @@ export function makeDatePickedCallback(view: EditorView, pos: number) {
       (attrs.task || null) === (task || null) &&
       formatDateMarkupText(attrs.timestamp, type) === formatDateMarkupText(timestamp, type);
     if (!isSame) tr.setNodeMarkup(place.from, null, { type, timestamp, ...(task ? { task } : undefined) });
-    view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, place.from + 1))));
+    const isBehind = selection.empty && selection.from === place.from + 1;
+    const next = writeBehindChip(tr, place.from, (isBehind && storedMarks) || undefined);
+    view.dispatch(asUndoStep(next));
     view.focus();
   };
   return pick;

@@ -10,6 +10,7 @@ import { showDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { pickedCellAround } from '../../base/tables/cellTypeInfo';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { writeBehindChip } from '../../base/writer/writeBehindChip';
 
 /** The chip goes to the selection's end, which may be in code while its start isn't. A picked value takes none. */
 const inText = (selection: Selection) =>
@@ -48,13 +49,12 @@ function openPicker(view: EditorView): void {
 }
 
 export const dateCommand: CommandModule = {
-  execCommand({ state: { selection, schema, tr }, dispatch, view }) {
+  execCommand({ state: { selection, schema, tr, storedMarks }, dispatch, view }) {
     if (!inText(selection)) return false;
     if (!dispatch) return true;
     const chip = schema.nodes.date.create({ timestamp: Date.now(), newly: true });
-    const after = selection.to + chip.nodeSize;
-    tr.insert(selection.to, chip).setSelection(TextSelection.create(tr.doc, after));
-    dispatch(tr);
+    const marks = storedMarks ?? selection.$to.marks();
+    dispatch(writeBehindChip(tr.insert(selection.to, chip), selection.to, marks));
     noteLives.current.setTimeout(() => openPicker(view), 100);
     return true;
   },

@@ -34,7 +34,12 @@ export function openMobileDatePicker(request: DatePickerRequest): void {
   const chipNow = () => (place.isGone ? null : dateChipAt(view, place.from));
   const setAttrs = (attrs: object) => {
     const node = chipNow();
-    if (node) view.dispatch(view.state.tr.setNodeMarkup(place.from, null, { ...node.attrs, ...attrs }));
+    const { tr, storedMarks } = view.state;
+    // The format waits for what one writes behind the date.
+    if (node)
+      view.dispatch(
+        tr.setNodeMarkup(place.from, null, { ...node.attrs, ...attrs }).setStoredMarks(storedMarks),
+      );
   };
   const pick = (timestamp: number) => {
     picked = timestamp;

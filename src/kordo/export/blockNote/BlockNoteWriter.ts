@@ -158,7 +158,8 @@ export class BlockNoteWriter {
   private readonly image: Rule = ({ attrs }) => {
     const hash = escapeAttribute(attrs.hash);
     const mime = escapeAttribute(attrs.mime);
-    if (this.client === 'mac')
+    // The host finds its own pictures by their hash; one of the web has none.
+    if (this.client === 'mac' && hash)
       return `<embed src="?hash=${hash}" id="vq-media:${mime}:${hash}:none:none" x-corvanta-mime="${mime}" class="vq-media vqcp-kordo-image"/>`;
     const name = escapeAttribute(attrs.filename || 'Image');
     const picture = `<img src="${escapeAttribute(attrs.url || attrs.src)}" type="${mime}" class="vq-media vqcp-kordo-image" data-filename="${name}"/>`;

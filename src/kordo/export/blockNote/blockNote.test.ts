@@ -65,6 +65,7 @@ test.each<[string, Node[], string]>([
     [make('table', make('tr', [td('30', { typeInfo: { type: 'progressBar', data: { max: 60 } } })]))],
     'right: auto; width: 50%;',
   ],
+  ['a picture of the web', [make('img', [], { url: 'https://b.test/a' })], '<img src="https://b.test/a"'],
   ['a formula by its source', [make('mathblock', [], { latex: 'eDx5' })], '-mathblock">x&lt;y</div>'],
   [
     'a title of code',

@@ -466,7 +466,9 @@ export class KordoEditor implements EditorInstance {
     const answersPaste = /^(?:paste|resources)$/.test(name) && putsIn(name, value);
     const run = () => (answersPaste ? pasteWhereAsked(view, carryOut) : carryOut());
     const isHandedOver = handsOver.has(name) || (handsIntoText.has(name) && !showsVersion(view.state));
-    if (this.note.isShown && !canWrite() && !isHandedOver)
+    // What comes late for a note that has been closed is in none: the host must not take it for stored.
+    const isGone = !fillsView && ['closed', 'unreadable'].includes(noteLives.current.state);
+    if (isGone || (this.note.isShown && !canWrite() && !isHandedOver))
       return !asksToWrite.has(name) && this.runReadOnly(run);
     const result = run();
     if (fillsView && result) this.note.shown();

@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import type { Plugin } from 'prosemirror-state';
+import { parseInert } from '../../../common/dom/inertDocument';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { noteLives } from '../../base/editor/noteLives';
@@ -55,10 +56,11 @@ interface NoteTarget {
   clearRte(): void;
 }
 
-const textIn = (markup: string) =>
-  cutHiddenElements(markup)
-    .markup.replace(/<!--.*?-->|<[^>]*>|&(?:nbsp|#160|#xa0|#8203);/gis, '')
-    .trim();
+/** A letter that only keeps an empty line open, or stands for a picture that is gone, is no text. */
+function textIn(markup: string): string {
+  const text = cutHiddenElements(markup).markup.replace(/<!--.*?-->|<[^>]*>/gs, '');
+  return parseInert(text).textContent.replace(/[\s\u200b\ufffc]/g, '');
+}
 
 /** Nothing but one empty paragraph. */
 const isBlank = ({ childCount, firstChild }: Node) =>

@@ -17,7 +17,8 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import type { ResourceView } from '../../base/resources/resourceInsertion';
 import { expectCard } from '../../cards/bookmark/bookmarkCommand';
 import { editByHost } from '../../cards/math/mathBlockCommand';
-import { lockSelection, restoreText, showText, unlockSelection } from '../../crypt/lockedText';
+import { lockSelection, restoreText, unlockSelection } from '../../crypt/lockedText';
+import { showText } from '../../crypt/shownText';
 import { describeNote } from '../testing/describeNote';
 import { endPage, silenceConsole, startPage, vq } from '../testing/startPage';
 

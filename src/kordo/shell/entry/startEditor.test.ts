@@ -99,12 +99,21 @@ test.each([
   await loaded();
   expect(markup()).toBe('');
   expect(vq().getEditor()?.view.editable).toBe(false);
+  expect(vq().execCommand('inserttable', { rows: 1, columns: 1 })).toBe('false');
   expect(document.querySelector('[role="alert"]')?.textContent).toContain('left unchanged');
   expect(JSON.stringify(errors.mock.calls)).not.toContain('SECRET');
 
   setup(note('The next note'));
   await loaded();
   expect(markup()).toContain('The next note');
+  expect(vq().getEditor()?.view.editable).toBe(true);
+  expect(document.querySelector('[role="alert"]')).toBeNull();
+});
+
+test.each(['\u200b', '&#x200B;<br/>', '\ufffc', '&#xD;\n'])('a note of only %j opens empty', async letter => {
+  setup(note(letter));
+  await loaded();
+  expect(markup()).toContain('<br />');
   expect(vq().getEditor()?.view.editable).toBe(true);
   expect(document.querySelector('[role="alert"]')).toBeNull();
 });
@@ -189,6 +198,9 @@ test('a closed note can not be read or saved any more', async () => {
   await loaded();
   expect(shown().textContent).toBe('');
   expect(markup()).toBe('');
+  // A file that was still on its way is in no note.
+  const file = { action: 'insert', hash: 'a', mime: 'application/pdf', filename: 'a.pdf' };
+  expect(vq().execCommand('resources', file)).toBe('false');
   // The host may bring the next one by command.
   expect(vq().execCommand('content', JSON.stringify({ content: note('By command'), active: true }))).toBe(
     'true',

@@ -8,6 +8,7 @@ import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { boxKindOf } from '../../base/blocks/boxKinds';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { copyByPlatform } from '../../base/page/browsers';
@@ -101,7 +102,9 @@ const actions: { readonly [command: string]: (view: EditorView, value?: string) 
 
 export function runToolbarCommand(command: string, value?: string): void {
   const view = getEditorInstance()?.view;
-  if (!view) return;
+  // A shared note that is on its way would get a line more by it, for all who have it.
+  const isAwaited = editorStore.getState().noteInformation.realtime && !noteLives.current.stands;
+  if (!view || isAwaited) return;
   if (Object.hasOwn(actions, command)) actions[command](view, value);
   else if (Object.hasOwn(lists, command)) convertBlockFromToolbar(command, lists[command], view);
   else if (command === 'heading' || command === 'codeblock' || boxKindOf(command))

@@ -20,6 +20,7 @@ import {
   useSlateStatic,
 } from 'slate-react';
 import { inputMethodKey, isInputMethodKey } from '../../../common/dom/inputMethod';
+import { COPY_PLACEHOLDER } from '../../../common/text/mindMapMarks';
 import { blockTags, getNodeStyle, isContainer } from './blocks';
 import { chosenMarks, settleSoon } from './caretFormat';
 import { catchUpSelection } from './catchUpSelection';
@@ -71,10 +72,10 @@ const deletions: Record<string, ['deleteBackward' | 'deleteForward', 'character'
   deleteWordForward: ['deleteForward', 'word'],
 };
 
-/** From a keyboard's own clipboard several lines come as letters, and with a line too many. */
+/** From a keyboard's own clipboard cut nodes and lines come as letters, too, and lines with one too many. */
 function insertLetters(editor: RichTextEditor, letters: string): void {
   if (letters === '\n') editor.insertBreak();
-  else if (!letters.includes('\n')) editor.insertText(letters);
+  else if (!letters.includes('\n') && !letters.includes(COPY_PLACEHOLDER)) editor.insertText(letters);
   else {
     const pasted = new DataTransfer();
     pasted.setData('text/plain', letters.replace(/\n$/, ''));

@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { Node, Editor as Slates } from 'slate';
 import { expect, test } from 'vitest';
+import { parseInert } from '../../../common/dom/inertDocument';
 import { COPY_PLACEHOLDER } from '../../../common/text/mindMapMarks';
 import { edit, place, richTexts, select } from '../testing/anyRichText';
 import { copySelection, pasteText, withClipboard } from './clipboardText';
@@ -97,14 +98,24 @@ test('other programs get the items of a list as lines', () => {
   expect(copySelection(editor)?.plain).toBe('one\ntwo\nthree');
 });
 
-test('what the browser drags within a text keeps its formats', () => {
+test('what the browser copies or drags keeps its formats within a text, and shows no mark elsewhere', () => {
   const editor = withClipboard(edit('<p>a<strong>b</strong></p>'));
   select(editor, 2, 3);
   const data = new DataTransfer();
   editor.setFragmentData(data);
+  expect(parseInert(data.getData('text/html')).textContent).toBe('b');
   editor.select(Slates.start(editor, []));
   editor.insertData(data);
   expect(htmlOf(editor)).toBe('<p><strong>b</strong>a<strong>b</strong></p>');
+});
+
+test('a node that was cut comes into a text as its name, where the browser itself pastes', () => {
+  const editor = withClipboard(edit('<p>a</p>'));
+  select(editor, 1, 1);
+  const data = new DataTransfer();
+  data.setData('text/plain', `${COPY_PLACEHOLDER}{"id":"7","name":"b","html":"<p>b</p>","parent":"1"}`);
+  editor.insertData(data);
+  expect(htmlOf(editor)).toBe('<p>ab</p>');
 });
 
 test("lines from another app's editor stay lines, though it leaves its own kinds of nodes beside them", () => {

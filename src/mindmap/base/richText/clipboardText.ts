@@ -2,7 +2,8 @@ import { flushSync } from 'react-dom';
 import { createEditor, type Descendant, Editor, Node, type Range, Text, Transforms } from 'slate';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { parseInert } from '../../../common/dom/inertDocument';
-import { COPY_PLACEHOLDER } from '../../../common/text/mindMapMarks';
+import { COPY_PLACEHOLDER, withoutMindMapMarks } from '../../../common/text/mindMapMarks';
+import { copiedMarkup } from '../tree/copiedNodes';
 import { catchUpSelection } from './catchUpSelection';
 import { withLists } from './lists';
 import { pasteBlocks } from './pasteBlocks';
@@ -98,15 +99,22 @@ export function withClipboard(editor: RichTextEditor): RichTextEditor {
   };
   editor.insertData = data => {
     catchUpSelection(editor);
-    const html = data.getData('text/html');
-    if (html.includes(COPY_PLACEHOLDER)) pasteText(editor, html.replaceAll(COPY_PLACEHOLDER, ''));
+    const [html, plain] = ['text/html', 'text/plain'].map(type => data.getData(type));
+    if (plain.includes(COPY_PLACEHOLDER)) {
+      // Cut nodes lie there as their records: a text takes their names.
+      const names = new DataTransfer();
+      names.setData('text/plain', withoutMindMapMarks(plain, 'text/plain'));
+      insertData(names);
+    } else if (html.includes(COPY_PLACEHOLDER)) pasteText(editor, copiedMarkup(html));
     else insertData(data);
   };
   editor.setFragmentData = data => {
     catchUpSelection(editor);
     const text = copySelection(editor);
     if (!text?.plain) return;
-    data.setData('text/html', text.html);
+    // Other programs would show the mark, were it text.
+    const html = text.html.replace(COPY_PLACEHOLDER, `<div data-mindmap-text="${COPY_PLACEHOLDER}">`);
+    data.setData('text/html', `${html}</div>`);
     data.setData('text/plain', text.plain);
   };
   return editor;

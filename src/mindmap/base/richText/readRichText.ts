@@ -3,10 +3,14 @@ import { marks } from './marks';
 import type { Marks, RichTextBlock, RichTextLeaf } from './RichTextEditor';
 
 const lineBreak = Symbol('line break');
-type Read = RichTextBlock | RichTextLeaf | typeof lineBreak;
+/** Where a line of another program begins or ends. */
+const lineEdge = Symbol('line edge');
+type Read = RichTextBlock | RichTextLeaf | typeof lineBreak | typeof lineEdge;
 
-const isBlock = (node: Read): node is RichTextBlock => node !== lineBreak && 'children' in node;
-const isLeaf = (node: Read): node is RichTextLeaf => node !== lineBreak && 'text' in node;
+const isBlock = (node: Read): node is RichTextBlock => typeof node === 'object' && 'children' in node;
+const isLeaf = (node: Read): node is RichTextLeaf => typeof node === 'object' && 'text' in node;
+
+const foreignLines = 'div, section, article, header, footer, main, h4, h5, h6, pre, tr, dt, dd';
 
 /** Reads HTML into blocks, with the marks of the elements around each text. */
 export function readRichText(parent: Element, customStyles: CustomStyles = {}): RichTextBlock[] {
@@ -27,9 +31,16 @@ export function readRichText(parent: Element, customStyles: CustomStyles = {}): 
     const own = readMarks(element, inherited);
     const inner = [...element.childNodes].flatMap(child => readNode(child, own));
     const type = blockTypeOf(element.tagName);
-    if (!type) return inner.length ? inner : [{ ...own, text: '' }];
+    if (!type) {
+      const read = inner.length ? inner : [{ ...own, text: '' }];
+      return element.matches(foreignLines) ? [lineEdge, ...read, lineEdge] : read;
+    }
     const styles = isContainer(type) ? {} : handleNodeStyle(type, element, customStyles);
-    return [{ type, ...styles, children: childrenOf(inner, own) }];
+    const children = childrenOf(
+      inner.filter(node => node !== lineEdge),
+      own,
+    );
+    return [{ type, ...styles, children }];
   }
 
   /**
@@ -79,7 +90,7 @@ export function readRichText(parent: Element, customStyles: CustomStyles = {}): 
       continue;
     }
     wrap();
-    blocks.push(isBlock(node) ? node : paragraph({ ...defaults, text: '' }));
+    if (node !== lineEdge) blocks.push(isBlock(node) ? node : paragraph({ ...defaults, text: '' }));
   }
   wrap();
   return blocks;

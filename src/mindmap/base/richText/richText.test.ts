@@ -35,6 +35,7 @@ test.each([
     p('a <strong>b</strong> c') + p('d') + p('e'),
     'a b c\nd\ne',
   ],
+  ['lines of another program', '<div>a</div><div><div>b</div>c</div>', p('a') + p('b') + p('c'), 'a\nb\nc'],
   [
     'alignment of a heading',
     '<h2 style="text-align:center">x</h2>',

@@ -20,6 +20,15 @@ export function textOfMarkup(html: string): string {
   return (markup.textContent ?? '').replace(/\s*\n\s*/g, '\n').trim();
 }
 
+/** What stands behind our mark, without what clipboards and hosts put around it. */
+export function copiedMarkup(html: string): string {
+  const quoted = /^\s*"(.*)"\s*$/s.exec(html)?.[1].replaceAll('\\"', '"') ?? html;
+  const behindMark = quoted.slice(quoted.indexOf(COPY_PLACEHOLDER) + COPY_PLACEHOLDER.length);
+  return behindMark
+    .replace(/^(?:[^<>]*>|<\/(?:p|span)>)/, '')
+    .replace(/\s*(?:<!--EndFragment-->|<\/body>).*$/s, '');
+}
+
 function parse(text: string): unknown {
   try {
     return JSON.parse(text);

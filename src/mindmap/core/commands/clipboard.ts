@@ -6,7 +6,7 @@ import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/pro
 import { copySelection, pasteText } from '../../base/richText/clipboardText';
 import { whenComposed } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
-import { readNodeRecords, textOfMarkup } from '../../base/tree/copiedNodes';
+import { copiedMarkup, readNodeRecords, textOfMarkup } from '../../base/tree/copiedNodes';
 import { isNodeRecord, textRecord } from '../../base/tree/nodeRecords';
 import { getResourcesList } from '../../base/tree/treeImages';
 import type { MindMapNode } from '../../base/tree/treeRecord';
@@ -184,7 +184,7 @@ function pasteIntoText(editor: RichTextEditor, life: NoteLife, pasted: Pasted): 
   const text = nodes.length > 0 ? namesOf(nodes) : plain || plaintext || '';
   if (nodes.length > 0 && !text) return;
   const markup = fromMap
-    ? fromMap.replaceAll(`<p>${COPY_PLACEHOLDER}</p>`, '').replaceAll(COPY_PLACEHOLDER, '')
+    ? copiedMarkup(fromMap)
     : text
       ? text
           .replaceAll(COPY_PLACEHOLDER, '')

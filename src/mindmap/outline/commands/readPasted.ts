@@ -5,7 +5,7 @@ import {
   namesOf,
 } from '../../../common/text/mindMapMarks';
 import { parseJson } from '../../../common/text/parseJson';
-import { readNodeRecords, textOfMarkup } from '../../base/tree/copiedNodes';
+import { copiedMarkup, readNodeRecords, textOfMarkup } from '../../base/tree/copiedNodes';
 import { isNodeRecord } from '../../base/tree/nodeRecords';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { asParagraphs, isTextAlone } from '../tree/nodeText';
@@ -29,13 +29,6 @@ export interface Pasted {
   names: string[];
   /** Whole rows of an outline, or branches of a map. */
   rows: MindMapNode[];
-}
-
-/** What stands behind our mark, without what clipboards and hosts put around it. */
-function copiedMarkup(html: string): string {
-  const quoted = /^\s*"(.*)"\s*$/s.exec(html)?.[1].replaceAll('\\"', '"') ?? html;
-  const behindMark = quoted.slice(quoted.indexOf(COPY_PLACEHOLDER) + COPY_PLACEHOLDER.length);
-  return behindMark.replace(/^<\/(?:p|span)>/, '').replace(/\s*(?:<!--EndFragment-->|<\/body>).*$/s, '');
 }
 
 /** Only what was copied from a node keeps its formats: of other markup the words are taken. */

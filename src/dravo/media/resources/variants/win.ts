@@ -102,6 +102,7 @@ export const win: ResourceVariant = {
   },
   toggleObjectsInRange,
   applyPDFStyles(slug) {
-    if (window.innerHeight > 0) slug.style.height = `${window.innerHeight}px`;
+    // The picture of an attachment shows no pages.
+    if (slug.matches('object') && window.innerHeight > 0) slug.style.height = `${window.innerHeight}px`;
   },
 };
