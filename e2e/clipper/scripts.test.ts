@@ -306,10 +306,13 @@ test('the host lists and replaces the style sheets that the page can’t read', 
   expect(styles).toEqual(['p{color:"$&"}', '@import "/x.css"; i{top:0} p{top:0}', 'b{top:0}']);
 });
 
-test('the card of a clip shows the first large picture of the page', async () => {
+test.each([
+  ['has come', 'src="//a.test/large.png"'],
+  ['waits for the reader', 'src="data:image/gif;base64,R0lGOD" data-src="https://a.test/large.png"'],
+])('the card of a clip shows the first large picture of the page, which %s', async (_, source) => {
   const page = await open({
     '/news': `<meta property="og:title" content="Tides"><img src="//a.test/small.png" width="9" height="9">
-      <img src="//a.test/large.png" width="252" height="189"><video src="film.mp4"></video><video></video>`,
+      <img ${source} width="252" height="189"><video src="film.mp4"></video><video></video>`,
   });
   await page.evaluate(script('qzdomclipper/QZClipperBridge'));
   await page.evaluate(() => {

@@ -107,6 +107,14 @@ test.each([
   expect([takeTitle(read, page), read.textContent]).toEqual([title, 'Twice a dayTidesEbb']);
 });
 
+test.each([
+  '<ol><li>ebb()</li><li>  wait()</li></ol>',
+  '<table><tr><td></td><td>ebb()</td></tr><tr><td></td><td>  wait()</td></tr></table>',
+])('numbered code has its lines in the note: %s', lines => {
+  const note = noteMarkup(readClip(`<pre><code>${lines}</code></pre>`), () => undefined);
+  expect(note).toContain('>ebb()\n  wait()</div>');
+});
+
 const holders = [
   ...['p', 'b', 'div', 'h2', 'blockquote', 'pre'].map(name => `<${name}>x|x</${name}>`),
   '<a href="http://b.test/">x|x</a>',

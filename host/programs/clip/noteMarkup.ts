@@ -111,6 +111,9 @@ function trimLine(text: string): string {
 
 const needsNoGap = (line: string) => !line || gap.test(line[line.length - 1]) || line.endsWith(lineBreak);
 
+/** Pages that number their code put its lines into a list or a table. */
+const linesOfCode = new Set([...blocks, 'LI', 'TR']);
+
 /** Code as it stands: pages end its lines by a sign, a break or a box of their own. */
 function codeOf(element: Element): string {
   let code = '';
@@ -118,7 +121,7 @@ function codeOf(element: Element): string {
     if (child.nodeType === Node.TEXT_NODE) code += child.nodeValue;
     else if (child.nodeName === 'BR') code += '\n';
     else if (child instanceof HTMLElement && !isDecoration(child)) {
-      const isLine = blocks.has(child.nodeName) || /^(?:block|flex|grid)$/.test(child.style.display);
+      const isLine = linesOfCode.has(child.nodeName) || /^(?:block|flex|grid)$/.test(child.style.display);
       if (isLine && code && !code.endsWith('\n')) code += '\n';
       code += codeOf(child);
       if (isLine && !code.endsWith('\n')) code += '\n';

@@ -148,9 +148,17 @@ function withTitle(article: Element): Element {
   return letters(both) < letters(article) * 2 ? both : article;
 }
 
-function searchResults(engine: SearchEngine): Element {
+/** Whether the page's address asks the engine something. */
+function isSearch({ searchBox }: SearchEngine): boolean {
+  const field = /name=(\w+)/.exec(searchBox)?.[1];
+  return new RegExp(`[?&#]${field}=`).test(location.href);
+}
+
+/** Nothing for another page at an engine's address, such as an article or a map that it shows. */
+function searchResults(engine: SearchEngine): Element | undefined {
   const results = queryFirst(document, engine.content);
   if (results && (textContent(results) ?? '').trim()) return results;
+  if (!results && !isSearch(engine)) return;
   // A search without results clips as nothing, not as the page around it.
   const body = bodyOf(document);
   return insertBefore(body, createElement(document, 'div'), firstChild(body));

@@ -79,6 +79,18 @@ test('a search without results clips as nothing', () => {
 });
 
 test.each([
+  ['an article at the address of an engine is clipped', '?id=1', 'Ebb'],
+  ['a search whose results have no place clips as nothing', '?wd=ebb', ''],
+])('%s', (_, query, clipped) => {
+  const here = location.href;
+  history.replaceState(null, '', `/s${query}`);
+  document.body.innerHTML = '<p>Ebb</p>';
+  const { article } = chooseArticle(found(document.body.firstChild as Node), searchEngines().Baidu, host());
+  history.replaceState(null, '', here);
+  expect(article.textContent).toBe(clipped);
+});
+
+test.each([
   ['Google', 'https://www.google.co.uk/search?q=a'],
   ['Bing', 'http://cn.bing.com/search?q=a'],
   ['Yahoo', 'https://uk.search.yahoo.com/search?p=a'],

@@ -105,8 +105,12 @@ test.each([
   ],
   [
     'what stands in a picture’s place until it comes is not the picture',
-    '<img src="http://b.test/img/blank.gif" data-original="http://b.test/a.jpg"><img src="http://b.test/c.jpg" data-src="x">',
-    '<img src="http://b.test/a.jpg"></img><img src="http://b.test/c.jpg"></img>',
+    `<img src="http://b.test/img/blank.gif" data-original="http://b.test/a.jpg"><img src="http://b.test/c.jpg" data-src="x">
+     <img src="http://b.test/ic_default_9.png" data-src="http://b.test/d.jpg"><img src="http://b.test/default.jpg">
+     <img src="http://b.test/squares.svg" data-src="http://b.test/e">`,
+    '<img src="http://b.test/a.jpg"></img><img src="http://b.test/c.jpg"></img>\n     ' +
+      '<img src="http://b.test/d.jpg"></img><img src="http://b.test/default.jpg"></img>\n     ' +
+      '<img src="http://b.test/e"></img>',
   ],
   [
     'nor does a set name the picture by it',
@@ -118,6 +122,12 @@ test.each([
     'a photo named like what stands there until it comes is itself',
     '<img src="http://b.test/grey-heron.jpg" data-author="http://b.test/face.jpg"><noscript><img src="http://b.test/count"></noscript>',
     '<img src="http://b.test/grey-heron.jpg"></img>',
+  ],
+  [
+    'a drawing that only gives a picture its place is not there',
+    `<i><img alt="" src="data:image/svg+xml,%3csvg%20width=%279%27/%3e"></i><img src="http://b.test/a.jpg">
+     <img src="data:image/svg+xml;base64,${btoa('<svg width="9"></svg>')}"><img src="data:image/svg+xml,<svg/>" data-src="http://b.test/b.jpg">`,
+    '<i></i><img src="http://b.test/a.jpg"></img>\n     <img src="http://b.test/b.jpg"></img>',
   ],
   [
     'a picture whose address is there only for browsers without scripts has it',
@@ -309,6 +319,12 @@ test.each([
     '1 a\u2713 b new\u201cc',
   ],
   [
+    'no numbers of lines and no labels in code',
+    '<pre><i>a()</i>\n<i>b(<b>2</b>)</i></pre>',
+    'i{counter-increment:n} i::before{content:counter(n)} pre::before{content:"js"}',
+    'a()\nb(2)',
+  ],
+  [
     'only the rule that wins',
     '<b>a</b><b>b</b>',
     'b{counter-increment:n} div b{counter-increment:n -2} div::after{content:counter(n)}',
@@ -349,6 +365,16 @@ test('what the page shows, whatever its rules say, can be seen in the clip', asy
   const root = page('<div><p class="x">a</p></div>', '.x{display:none}');
   root.firstElementChild!.animate({ display: ['block', 'block'] }, { duration: 1, fill: 'forwards' });
   expect(await serialize(root)).toContain('<p style="display:block;">a</p>');
+});
+
+test('words that an animation has shown, though the rules hide them, are there', async () => {
+  const root = page(
+    '<div><h2><b>Ebb</b> and flow</h2><i>Twice a day</i></div>',
+    `b{display:inline-block;opacity:0} i{position:absolute;visibility:hidden} b,i{animation:come 1ms forwards}
+     @keyframes come{to{opacity:1;visibility:visible}}`,
+  );
+  await Promise.all(document.getAnimations().map(({ finished }) => finished));
+  expect((await serialize(root)).replace(/<[^>]*>/g, '')).toBe('Ebb and flowTwice a day');
 });
 
 function picture(width: number): Promise<string> {
@@ -442,15 +468,17 @@ test('a picture that the page has yet to put into an empty box stands there', as
     `<div><i><noscript><img src="http://b.test/a?w=1&amp;h=2" alt="a"></noscript><span>&nbsp;</span></i>
     <div></div><noscript><img src='http://b.test/b.jpg'></noscript><div><noscript><img src="http://b.test/c.jpg"></noscript></div>
     <div data-src="http://b.test/d.jpg"></div><b></b><div></div><noscript><img src="http://b.test/count" height="1" width="1"></noscript>
-    <div style="height:0"></div><noscript><img src="http://b.test/e.jpg"></noscript></div>`,
-    'div div, span{display:block;width:60px;height:30px}',
+    <div style="height:0"></div><noscript><img src="http://b.test/e.jpg"></noscript>
+    <amp-img src="http://b.test/f"><i></i></amp-img><amp-img src="http://b.test/"><img src="http://b.test/g"></amp-img></div>`,
+    'div div, span, amp-img{display:block;width:60px;height:30px}',
   );
   const clip = await serialize(root, false);
-  expect(clip.match(/<img[^>]*>/g)).toEqual(
-    ['a?w=1&amp;h=2', 'b.jpg', 'c.jpg', 'd.jpg'].map(
+  expect(clip.match(/<img[^>]*>/g)).toEqual([
+    ...['a?w=1&amp;h=2', 'b.jpg', 'c.jpg', 'd.jpg', 'f'].map(
       name => `<img src="http://b.test/${name}" width="60" height="30">`,
     ),
-  );
+    '<img src="http://b.test/g">',
+  ]);
 });
 
 test.each([
@@ -577,6 +605,15 @@ test.each([
   expect(clip).not.toContain('#');
 });
 
+test('a list that is hidden until the reader comes near is there, a menu is not', async () => {
+  const list = (item: string) => `<div class="late"><ul>${`<li>${item}</li>`.repeat(6)}</ul></div>`;
+  const lists = list('Free for a year') + list('<a href="/x">Menu of all</a>');
+  const root = page(`<div>${'Words to be read. '.repeat(30)}${lists}</div>`, '.late{visibility:hidden}');
+  const clip = await serialize(root);
+  expect(clip.match(/Free for a year/g)).toHaveLength(6);
+  expect(clip).not.toContain('Menu');
+});
+
 test('a picture that the page loads and fades in when the reader comes near is there', async () => {
   const far = 'position:absolute;top:99999px;';
   const html = `<div><img loading="lazy" srcset="http://b.test/a.jpg 9w" style="${far}opacity:0"></div>`;
@@ -604,6 +641,15 @@ test('what waits for the pointer has no words in the clip', async () => {
   expect((await serialize(root)).replace(/<[^>]*>/g, '')).toBe(
     `Words to be readSeen${'About to be seen. '.repeat(9)}`,
   );
+});
+
+test.each([
+  ['beside it', '<pre class="fixed">a(<i>7</i>)<ul><li>1</li></ul></pre>'],
+  ['in it', '<pre><b class="fixed">1</b>a(<i>7</i>)</pre>'],
+])('code has no numbers of lines that the page writes %s', async (_, html) => {
+  const css = '.fixed{-webkit-user-select:none;user-select:none} ul{position:absolute}';
+  const clip = await serialize(page(`<div>${html}</div>`, css));
+  expect(clip.replace(/<[^>]*>/g, '')).toBe('a(7)');
 });
 
 test('the links of a picture’s parts work on', async () => {

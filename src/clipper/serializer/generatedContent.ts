@@ -1,5 +1,5 @@
 import { sourceRuns } from '../../common/trust/addresses';
-import { computedStyleOf, getAttribute, textContent } from '../page/dom';
+import { closest, computedStyleOf, getAttribute, textContent } from '../page/dom';
 import { sumOf } from '../page/sumOf';
 import type { Counters } from './Counters';
 import { applyRules, type StyleMap } from './cascade';
@@ -76,7 +76,8 @@ export function generatedContent(
   counters: Counters,
 ): string | undefined {
   const rules = matched.filter(({ pseudo }) => pseudo === which);
-  if (rules.length === 0) return;
+  // In code these are the numbers of its lines, and no part of it.
+  if (rules.length === 0 || closest(element, 'pre')) return;
   const map: StyleMap = new Map();
   for (const [name, { value, order }] of inherited)
     if (cssPropertyIsInheritable(name) && !isRelativeSize(name, value))

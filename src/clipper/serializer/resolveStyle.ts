@@ -64,8 +64,16 @@ function fixHeight(element: Element, map: StyleMap): void {
   if (computedStyleOf(element).position !== 'fixed' && !computedStyleOf(parent).height) height.value = 'auto';
 }
 
+/** An animation may have shown what the rules leave unseen. */
+function isSeen(element: Element): boolean {
+  const { opacity, visibility } = computedStyleOf(element);
+  return Number(opacity) > 0 && visibility === 'visible';
+}
+
 function fixOpacity(element: Element, map: StyleMap, isAround: boolean): void {
-  if (!isUnseen(map) || !(isAround || isToCome(element, Number(map.get('opacity')?.value) === 0))) return;
+  if (!isUnseen(map)) return;
+  const isTransparent = Number(map.get('opacity')?.value) === 0;
+  if (!(isAround || isSeen(element) || isToCome(element, isTransparent))) return;
   map.delete('opacity');
   map.delete('visibility');
 }

@@ -27,6 +27,7 @@ import {
   serializeYoutubeVideo,
   specifyImgDims,
 } from './frameMarkup';
+import { isLineNumber } from './lineNumbers';
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution, shownFor } from './resolveStyle';
 import { keepsPlace, outsideRange, textInRange } from './selectedPart';
@@ -185,6 +186,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     const name = formula?.name ?? transformNode(element);
     if (!nodeAllowed(name) || isUndrawn(element) || isNoFormulaPart(element) || liesBehindAnother(element))
       return;
+    if (isLineNumber(shown(element))) return;
     const isRoot = element === root;
     const isStray = !isRoot && !checkValidDlChild(element, name);
     if (isStray) {

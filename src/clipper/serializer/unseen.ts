@@ -20,12 +20,12 @@ export const isUnseen = (map: StyleMap): boolean =>
 
 const texts = 'h1, h2, h3, h4, h5, h6, p, table, pre, blockquote';
 
-/** Hints and labels are shorter, and menus are lists and links. */
+/** Hints and labels are shorter, and menus are links. */
 const leastParagraph = 80;
 
 function isParagraph(element: Element): boolean {
   const lettersOf = (part: Element) => (textContent(part) ?? '').replace(/\s+/g, ' ').length;
-  const others = Array.from(queryAll(element, 'a, li, button, script, style'));
+  const others = Array.from(queryAll(element, 'a, button, script, style'));
   return lettersOf(element) - sumOf(others, lettersOf) >= leastParagraph;
 }
 

@@ -78,6 +78,10 @@ function withWidth(address: string, element: Element): string {
 const placeholderNames =
   /(?:^|[^a-z])(?:blank|spacer|transparent|pixel|placeholder|loading|loader|spinner|lazy|1x1|gr[ae]y)[^/]*$/i;
 
+/** Pictures are named like that, too: it is a placeholder where the page keeps another address beside it. */
+const doubtfulNames =
+  /(?:^|[^a-z])(?:default|dummy|empty|none|no[-_]?(?:image|img|photo|pic)|preload)[^/]*$|\.(?:svg|gif)$/i;
+
 /** A photo named like a placeholder, such as a grey heron's, may have addresses of others beside it. */
 const isPhoto = /\.(?:jpe?g|webp|avif)(?:[?#]|$)/i;
 
@@ -111,7 +115,8 @@ export function waitingAddress(element: Element): string | undefined {
   const { currentSrc = '' } = element as Partial<HTMLImageElement>;
   const own = getAttribute(element, 'src')?.trim() ?? '';
   const hasOwnPicture = isPicture(own, element) || isPicture(currentSrc, element);
-  if (hasOwnPicture && !isPreview(element)) return;
+  const isDoubtful = hasOwnPicture && doubtfulNames.test(own.split(/[?#]/, 1)[0]);
+  if (hasOwnPicture && !isDoubtful && !isPreview(element)) return;
   const parent = parentNode(element);
   const sources =
     isElement(parent) && nodeName(parent).toUpperCase() === 'PICTURE' ? queryAll(parent, 'source') : [];
@@ -130,7 +135,9 @@ export function waitingAddress(element: Element): string | undefined {
     if (!isPhoto.test(own))
       address ??= otherWaitingAddress(element) ?? addressWithoutScripts(element.nextElementSibling);
   }
-  return resolved(address, element);
+  const found = resolved(address, element);
+  // Pages leave the address where it was when its picture has come.
+  return isDoubtful && found === resolved(own, element) ? undefined : found;
 }
 
 const isNothing = (node: Node) =>
@@ -144,15 +151,23 @@ interface StandIn {
   height: number;
 }
 
+/** Newspapers have pages for phones whose pictures are elements of their own kind, empty until one comes near. */
+const phonePicture = (element: Element): string | null =>
+  /^amp-(?:img|anim)$/i.test(nodeName(element)) && queryAll(element, 'img').length === 0
+    ? getAttribute(element, 'src')
+    : null;
+
 /** The picture of a box that only keeps its place until the reader comes near. */
 export function pictureToStandIn(element: Element): StandIn | undefined {
-  if (!/^(?:div|span|figure|i)$/i.test(nodeName(element)) || !isEmpty(element)) return;
+  const phone = phonePicture(element);
+  if (!phone && (!/^(?:div|span|figure|i)$/i.test(nodeName(element)) || !isEmpty(element))) return;
   const { firstElementChild, nextElementSibling: next, previousElementSibling: before } = element;
   const following = isForNoScripts(next) ? next.nextElementSibling : next;
   const hasCome = following !== null && /^(?:img|picture)$/i.test(nodeName(following));
   // What something else stands before belongs to that.
   const beside = hasCome ? [] : [firstElementChild, next, before?.previousElementSibling ? null : before];
-  const own = waitingAddresses.map(name => getAttribute(element, name)?.trim() ?? '').find(isPictureFile);
+  const own =
+    phone ?? waitingAddresses.map(name => getAttribute(element, name)?.trim() ?? '').find(isPictureFile);
   const src = resolved(own ?? beside.map(addressWithoutScripts).find(Boolean), element);
   if (!src) return;
   const { width, height } = element.getBoundingClientRect();
@@ -194,9 +209,23 @@ export function backgroundPicture(element: Element): StandIn | undefined {
     return { src, width: Math.round(width), height: Math.round(height) };
 }
 
+/** Pages give a picture its place by a drawing of its size that has nothing in it. */
+function isEmptyDrawing(address: string): boolean {
+  const [, kind, data = ''] = /^data:image\/svg\+xml([^,]*),(.{1,999})$/is.exec(address) ?? [];
+  try {
+    const markup = /;base64/i.test(kind) ? atob(data) : decodeURIComponent(data);
+    return /^\s*<svg[^>]*(?:\/>|>\s*<\/svg>)\s*$/i.test(markup);
+  } catch {
+    return false;
+  }
+}
+
 /** A blurred picture lies behind the true one until that has come, and often stays there. */
 export function liesBehindAnother(element: Element): boolean {
-  if (!isImage(element) || !isPreview(element) || waitingAddress(element)) return false;
+  if (!isImage(element)) return false;
+  if (isEmptyDrawing(getAttribute(element, 'src') ?? '') && !getAttribute(element, 'alt'))
+    return !waitingAddress(element);
+  if (!isPreview(element) || waitingAddress(element)) return false;
   const box = parentNode(element);
   const place = element.getBoundingClientRect();
   // Outside the page, as in a copy of it, all pictures have the same place.

@@ -10,6 +10,7 @@ import { normalize, truncateTrailingOpenTag } from '../base/range/normalize';
 import { fromInfo, placeCaretAfter } from '../base/range/rangePoints';
 import { keepingSelection } from '../base/range/saveCursor';
 import { itemAllowedInRange } from '../base/structure/structureRules';
+import { getLeadingTodo } from './getLeadingTodo';
 import { removeTodo } from './removeTodo';
 import { selectedTodos } from './selectedTodos';
 import { createTodo, isTodo, toggle } from './todo';
@@ -92,9 +93,13 @@ export class InsertTodo extends SingleCommand {
     const { startContainer, startOffset, endContainer, endOffset } = normalize(range);
     const selected = truncateTrailingOpenTag(range);
     const around = closest(selected.commonAncestorContainer, 'div, li');
+    // A task at whose end the selection begins has its box.
     const lines = [around, ...nodesIn(selected)].filter(
       (line): line is HTMLElement =>
-        matches(line, 'div, li') && [...line.childNodes].every(isInlineNode) && hasContent(line),
+        matches(line, 'div, li') &&
+        [...line.childNodes].every(isInlineNode) &&
+        hasContent(line) &&
+        !getLeadingTodo(line),
     );
     for (const line of lines) addTodo(line);
     if (areCells) return;

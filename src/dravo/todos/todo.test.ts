@@ -90,6 +90,16 @@ test('a selection gets check boxes on its written lines, and loses those it has'
   expect(allTodos(editor.field)).toEqual([]);
 });
 
+test('a selection that begins at the end of a task leaves that its one check box', async () => {
+  await start(`${line('a')}<div>b</div>`);
+  const [task, words] = [...editor.field.children].map(({ lastChild }) => lastChild!);
+  editor.selection.select(task, 1, words, 1);
+  editor.execCommand('inserttodo');
+  expect(savedContent(editor)).toBe(line('a') + line('b'));
+  editor.execCommand('inserttodo');
+  expect(savedContent(editor)).toBe(`${line('a')}<div>b</div>`);
+});
+
 test('who gives a line a check box by some of its words, and writes on, loses none of the others', async () => {
   await start('<div>one two three</div>');
   editor.field.focus();

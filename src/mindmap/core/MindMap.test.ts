@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../common/ui/tokens.css';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { noteChanges } from '../base/noteChanges';
 import { beginNote } from '../base/testing/beginNote';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { sizeOf } from './layout/measureNode';
@@ -481,11 +482,27 @@ test('markup in a stored text neither runs nor leads anywhere', async () => {
   expect(text('1').innerHTML).toMatch(/^<p><a>x<\/a><span style="color: ?red;?">y<\/span><\/p>$/);
 });
 
-test('the picture of the tree shows what is being written, and one writes on', async () => {
+test('a save moves no text that is being written, and is asked for again once the picture of the tree can show it', async () => {
+  await open(tree({ treeDirection: 'organization' }));
+  await select('1');
+  await userEvent.keyboard('strawberries');
+  const left = () => document.getElementById('node__textarea')!.getBoundingClientRect().left;
+  const before = left();
+  core!.getContentDataUrl();
+  expect(left()).toBe(before);
+  noteChanges.saved();
+  events = [];
+  run('cancelediting');
+  await expect.poll(() => told('updated')).toHaveLength(1);
+  expect(decodeURIComponent(core!.getContentDataUrl())).toContain('strawberries');
+});
+
+test('an exported picture of the tree shows what is being written, and one writes on', async () => {
   await open();
   await select('c');
   await userEvent.keyboard('oolong');
-  expect(decodeURIComponent(core!.getContentDataUrl())).toContain('oolong');
+  await toPng(core!.layout!);
+  expect(text('c').textContent).toBe('oolong');
   await userEvent.keyboard('s');
   expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] oolongs)');
 });

@@ -1,4 +1,5 @@
 import type { QZUtility } from '../../site/QZUtility';
+import { liesBehindAnother, waitingAddress } from '../../utils/waitingPicture';
 
 /** The host puts the least width and height of a cover in place of these two before it evaluates the script. */
 declare const $1: number;
@@ -17,9 +18,10 @@ function FindCoverVideoSources(minWidth: number, minHeight: number): CoverVideoS
   let coverSrc: string | null | undefined;
   try {
     const images = Array.from(document.querySelectorAll('img'));
-    coverSrc = images
-      .find(({ width, height }) => width >= minWidth && height >= minHeight)
-      ?.getAttribute('src');
+    const cover = images.find(
+      image => image.width >= minWidth && image.height >= minHeight && !liesBehindAnother(image),
+    );
+    coverSrc = cover && (waitingAddress(cover) ?? cover.getAttribute('src'));
   } catch (error) {
     console.error(error);
   }

@@ -250,7 +250,8 @@ export class NodeTextBox {
     this.text = undefined;
     store.setState({ richTextEditor: null });
     if (!text) return;
-    layout.update({ isContentChange: false });
+    // The host may have saved the text meanwhile, but with a picture of the tree that lacks it.
+    layout.update({ isContentChange: text.isChanged });
     layout.handler.tellFirstSave();
   }
 

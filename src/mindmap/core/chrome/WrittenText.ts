@@ -21,6 +21,11 @@ export class WrittenText {
     return this.steps.at(-1)!;
   }
 
+  /** Whether the note has another text now than it had before. */
+  get isChanged(): boolean {
+    return this.stored !== this.opened;
+  }
+
   /** Puts the text as it stands into the note, unless that has it. */
   write(): void {
     this.put(this.editor.serializing());

@@ -2,7 +2,7 @@ import { PopupCacheStatus, PopupData } from '../../base/guide/guideData';
 import { showGuide } from '../../base/guide/showGuide';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { generateBlockVqml } from '../../base/tree/treeStorage';
-import { toPng } from '../picture/toDataUrl';
+import { drawWriting, toPng } from '../picture/toDataUrl';
 import { type CoreCommand, layoutOf, readRecord, readText, readValue } from './CoreCommand';
 import { copy, cut, paste, queryCopy } from './clipboard';
 import { editNodeBlock, editNodeMark } from './formatting';
@@ -129,6 +129,7 @@ interface MindmapModuleValue {
 
 /** A text that is being written is in it and stays open, or the next letters would replace it. */
 const mindmapModule: CoreCommand = core => {
+  drawWriting(layoutOf(core));
   const vqml = generateBlockVqml(core.getData() as MindMapRoot);
   return JSON.stringify({ vqml, base64: core.getContentDataUrl() } satisfies MindmapModuleValue);
 };

@@ -38,14 +38,19 @@ function frameOf({ nodes, allPositionMap, scale, treeDirection }: TreeLayout) {
   }
 }
 
+/**
+ * The box that a text is written in covers its node, which shows the text as it was. Drawn anew, the text moves under
+ * whoever writes it: saves leave that until one has left it.
+ */
+export function drawWriting(layout: TreeLayout): void {
+  if (!layout.editingNode) return;
+  layout.note.edits.write();
+  layout.update({ isContentChange: false });
+}
+
 /** The drawing by itself; nothing before the tree is drawn. */
 function copyDrawing(layout: TreeLayout): SVGSVGElement | undefined {
   const { treeContainer, scale, resourceBaseUrlList } = layout;
-  // The box that a text is written in covers its node, which shows the text as it was.
-  if (layout.editingNode) {
-    layout.note.edits.write();
-    layout.update({ isContentChange: false });
-  }
   layout.renderer.flush();
   if (!layout.renderer.viewOf(layout.data.id)) return;
   const copy = treeContainer.cloneNode(true) as SVGSVGElement;
@@ -86,6 +91,7 @@ export function toDataUrl(layout: TreeLayout, isTransparent = false): string | u
 
 /** The drawing with its images as a PNG picture's address. */
 export async function toPng(layout: TreeLayout): Promise<string> {
+  drawWriting(layout);
   const drawing = copyDrawing(layout);
   if (!drawing) throw new Error('nothing is drawn');
   if (!(await takeImagesIn(layout.treeContainer, drawing)))
