@@ -280,6 +280,10 @@ test.each([
     '**注意：**约**5%**的人用**“a”**和**b1**(c)',
     'doc(p(bold("注意："), "约", bold("5%"), "的人用", bold("“a”"), "和", bold("b1"), "(c)"))',
   ],
+  [
+    'the (**GPT-4o mini**), or (`A1-b_C2 x`)',
+    'doc(p("the (", bold("GPT-4o mini"), "), or (", code("A1-b_C2 x"), ")"))',
+  ],
   ['x^2 + y^2', 'doc(p("x^2 + y^2"))'],
   ['x^2+y^2=z^2', 'doc(p("x^2+y^2=z^2"))'],
   ['~/a and ~/b', 'doc(p("~/a and ~/b"))'],

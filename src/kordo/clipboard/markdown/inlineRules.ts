@@ -14,8 +14,10 @@ export const address: InlineRule = (state, silent) => {
  * "Fe^3+^/Fe^2+^", "**iPhone15Pro**", code and links are none.
  */
 export function isPassword(word: string): boolean {
-  if (/^(?:\*\*|__|~~|==|`)|^([*_~^]).*\1[.,;:!?)]*$|`.+`|\]\(|:\/\//.test(word)) return false;
-  const text = word.replace(/([~^])[\d+-]+\1/g, '');
+  // In "(**GPT-4o mini**)" the format begins inside the brackets.
+  const bare = word.replace(/^["'([]+|["')\].,;:!?]+$/g, '');
+  if (/(?:^|\W)(?:\*\*|__|~~|==|`)|^([*_~^]).*\1$|`.+`|\]\(|:\/\//.test(bare)) return false;
+  const text = bare.replace(/([~^])[\d+-]+\1/g, '');
   const runs = text.match(/[a-z]+|[A-Z]+|\d+|[^a-zA-Z\d]+/g) ?? [];
   const isMixed = [/[a-z]/, /[A-Z]/, /\d/, /[^a-z\d]/i].every(kind => kind.test(text));
   return isMixed && text.length >= 8 && runs.length >= text.length * 0.4;

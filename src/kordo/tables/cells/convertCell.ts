@@ -214,7 +214,8 @@ export function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
     type === 'attachment' && cell.content.content.every(block => block.isAtom || isEmpty(block));
   if (!record || record.canInput || isAttached) return retyped(cell, typeInfo);
   const text = ungrouped(cell.textContent);
-  const isLevel = isNumeric(type) && isAll(text, numberIn(text));
+  const number = numberIn(text);
+  const isLevel = isNumeric(type) && !!number && isAll(text, number);
   return convertCell(isLevel ? retyped(cell, typeInfo) : cell, typeInfo);
 }
 

@@ -12,7 +12,7 @@ import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { type ColourPair, nextColours } from '../../base/widgets/forms/capsulePalette';
 import { acceptsDrops, mostOptions } from '../cells/cellTypes';
-import { isSelect, optionsIn, recordOf, titlesIn, typedText } from '../cells/cellValues';
+import { isPlain, isSelect, optionsIn, recordOf, titlesIn, typedText } from '../cells/cellValues';
 import { convertCell, fitCell, isTyped, pastedCell } from '../cells/convertCell';
 import { canDropSlice } from './dropRules';
 import { type CellGrid, columnsOf, repeatGrid, sliceToCellGrid } from './sliceToCellGrid';
@@ -167,9 +167,10 @@ export function pasteCellGrid(
         return cell.type.create({ ...attrs, ...own }, content);
       }
       const typeInfo = typeOfColumn(table, column);
-      const { attrs, content } = adapt(cell, typeInfo);
-      const says = there && typeInfo.type === 'createTime' ? there.content : content;
-      return cell.type.schema.nodes.td.create({ ...attrs, ...own }, says);
+      const next = adapt(cell, typeInfo);
+      // A merged cell holds more than the time.
+      const { content } = there && typeInfo.type === 'createTime' && isPlain(next) ? there : next;
+      return cell.type.schema.nodes.td.create({ ...next.attrs, ...own }, content);
     });
     const [from, to] = [left, right].map(column => tableStart + map.positionAt(row, column, table));
     tr.replaceWith(from, to, cells);

@@ -254,7 +254,9 @@ export const dropHandlerOf =
       wouldCoverItself(over, $drop, selection as CellSelection, isLines ? null : grid)
     )
       return true;
-    const adapt = tableDrag === 'row' ? carryCell : tableDrag === 'column' ? carryInColumn : fitCell;
+    // A row that stays in its table keeps its columns, of which it may be the only one that tells the types.
+    const carryInRow: typeof fitCell = isSameTable ? cell => cell : carryCell;
+    const adapt = tableDrag === 'row' ? carryInRow : tableDrag === 'column' ? carryInColumn : fitCell;
     // A move destroys nothing: rows that would lose something are copied, and a block stays where it is.
     if (drag.move && grid && over && tableDrag !== 'column') {
       const first = isLines ? null : findAnyCell($drop, true);

@@ -558,6 +558,26 @@ it.each(['pasted', 'dragged'])('a row is as old as it was, whatever is %s into i
   expect(each(cell => new Date(Number(cell.attrs.createTime)).getFullYear())).toBe('2020 2020 / 2021 2021');
 });
 
+it('words that were merged into the time of a row go along when they are dragged', async () => {
+  const made = type('createTime', { dateFormat: 'YYYY/MM/DD', showTime: false });
+  const merged = block('td', { typeInfo: made, colspan: 2 }, p('2020/01/01'), p('word'));
+  const cells = [td(made, p('2021/01/01')), td(type('text'), p('b'))];
+  await open(block('smarttable', block('tr', merged), block('tr', ...cells)));
+  select([0, 0]);
+  const slice = view.state.selection.content();
+  const drag = { move: true, slice, tableType: 'smarttable', tableDropPos: cellPos(1, 0) - 2 } as const;
+  smartTableDropHandler(view, { left: 0, top: 0 }, slice, { ...drag });
+  expect(texts()).toMatch(/ \/ .*word$/);
+});
+
+it.each(['degree', 'progressBar'])('a tick pasted into a column of the type %s is a level', async name => {
+  await open(smart([type(name)], [['3']]));
+  select([0, 0]);
+  const copied = td(type('checkBox'), p(block('todo', { checked: true })));
+  pasteIntoCells(view, new Slice(Fragment.from(block('table', block('tr', copied))), 0, 0));
+  expect([texts(), hasTodo()]).toEqual(['0', 'false']);
+});
+
 it('a date that is corrected in a plain table is the corrected one when it is copied back', async () => {
   const typeInfo = type('date', { dateFormat: 'YYYY/MM/DD', showTime: false });
   const cellValue = String(new Date(2024, 0, 1, 9).getTime());
@@ -905,6 +925,19 @@ it.each([
   expect(smartTableDropHandler(view, { left: 0, top: 0 }, slice, { ...drag })).toBe(true);
   expect(texts()).toMatch(/title \/ .*word below$/);
   expect(types()).toMatch(/text$/);
+});
+
+it('keeps what a row holds that is moved above a merged one, which has the type of its first column', async () => {
+  const date = type('date', { dateFormat: 'YYYY/MM/DD', showTime: false });
+  const merged = block('td', { typeInfo: date, colspan: 2 }, p('2024/01/01'));
+  const cells = [td(date, p('2024/01/02')), td(type('text'), p('word'))];
+  await open(block('smarttable', block('tr', merged), block('tr', ...cells)));
+  select([1, 0], [1, 1]);
+  const slice = view.state.selection.content();
+  const place = { tableDropPos: 0, tableDropIndex: 0 };
+  const drag = { tableType: 'smarttable', move: true, tableDrag: 'row', ...place } as const;
+  expect(smartTableDropHandler(view, { left: 0, top: 0 }, slice, { ...drag })).toBe(true);
+  expect([types(), texts()]).toEqual(['date text / date', '2024/01/02 word / 2024/01/01']);
 });
 
 it('leaves the dates below a title what they are when their column is moved', async () => {
