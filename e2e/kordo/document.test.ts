@@ -121,6 +121,14 @@ test('who is faster than an app that pastes, copies or cuts late gets what the k
     const texts = (await editor.content()).replace(/<vq-media/g, '*<').split(/<[^>]*>/);
     expect(texts.filter(Boolean), keys.join()).toEqual(lines);
   }
+  // Code has an editor of its own.
+  await editor.setup('<vq-note><div style="--vq-codeblock:true">one two</div></vq-note>', { editable: true });
+  await page.locator('.cm-line').click();
+  for (const key of ['End', 'Control+Shift+ArrowLeft', 'Control+v', 'x', 'Enter', 'y'])
+    await page.keyboard.press(key);
+  await editor.call('execCommand', 'paste', 'P');
+  await page.keyboard.press('Z');
+  expect(await editor.content()).toMatch(/codeblock[^>]*>one Px\nyZ</);
 });
 
 test.each(['web', 'android'])(

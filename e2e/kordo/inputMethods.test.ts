@@ -650,22 +650,49 @@ test('a tap just above the last picture puts the caret into the line there', asy
   await expect.poll(() => textOf(editor)).toBe('topline你*');
 });
 
-test('a word of a link that the browser corrects stays in the link, with the caret behind it', async () => {
+/** The browser's menu, or a phone's own tools, write in place of what stands from one text to another. */
+const writeAnew = (page: Page, [first, last]: [string, string], text: string) =>
+  page.evaluate(
+    ([first, last, text]) => {
+      const texts = document.createTreeWalker(document.querySelector('vq-note')!, NodeFilter.SHOW_TEXT);
+      const find = (wanted: string) => {
+        while (texts.nextNode() && texts.currentNode.nodeValue !== wanted);
+        return texts.currentNode as Text;
+      };
+      const startContainer = find(first);
+      const endContainer = last === first ? startContainer : find(last);
+      const place = { startContainer, startOffset: 0, endContainer, endOffset: endContainer.length };
+      getSelection()!.setBaseAndExtent(startContainer, 0, endContainer, endContainer.length);
+      const dataTransfer = new DataTransfer();
+      dataTransfer.setData('text/plain', text);
+      const inputType = 'insertReplacementText';
+      const targetRanges = [new StaticRange(place)];
+      const event = { inputType, dataTransfer, targetRanges, bubbles: true, cancelable: true };
+      const isLeft = startContainer.parentElement!.dispatchEvent(new InputEvent('beforeinput', event));
+      if (isLeft) document.execCommand('insertHTML', false, text);
+    },
+    [first, last, text] as const,
+  );
+
+test.each<[name: string, replaced: [string, string], text: string, expected: RegExp]>([
+  ['a word of a link stays in it', ['tea', 'tea'], 'team', /the <a [^>]*>team<\/a>!/],
+  ['a sentence that begins with a link is none', ['tea', ' is good'], 'We like it', /the\sWe like it!</],
+])('what is corrected, with the caret behind it: %s', async (name, replaced, text, expected) => {
   const editor = await openClient(browser, 'win');
   const { page } = editor;
-  await open(editor, '<div>the <a href="https://a.test/">tea</a></div>', 'corrected');
-  await page.getByText('tea', { exact: true }).evaluate(link => {
-    const [startContainer] = link.childNodes;
-    const word = { startContainer, startOffset: 0, endContainer: startContainer, endOffset: 3 };
-    getSelection()!.setBaseAndExtent(startContainer, 0, startContainer, 3);
-    const dataTransfer = new DataTransfer();
-    dataTransfer.setData('text/plain', 'team');
-    const inputType = 'insertReplacementText';
-    const targetRanges = [new StaticRange(word)];
-    const event = { inputType, dataTransfer, targetRanges, bubbles: true, cancelable: true };
-    const isLeft = link.dispatchEvent(new InputEvent('beforeinput', event));
-    if (isLeft) document.execCommand('insertHTML', false, 'team');
-  });
+  await open(editor, `<div>the <a ${address}>tea</a> is good</div>`, name);
+  await writeAnew(page, replaced, text);
   await page.keyboard.type('!');
-  expect(await editor.content()).toMatch(/the <a [^>]*>team<\/a>!</);
+  expect(await editor.content()).toMatch(expected);
+});
+
+test('a link’s last word that Android’s keyboard corrects stays in the link', async () => {
+  const editor = await openClient(browser, 'android');
+  await open(editor, `<div>the <a ${address}>old repotr</a> now</div>`, 'corrected');
+  await select(editor.page, text(12, 12));
+  const keyboard = await editor.page.context().newCDPSession(editor.page);
+  const word = { selectionStart: 6, selectionEnd: 6, replacementStart: 8, replacementEnd: 14 };
+  await keyboard.send('Input.imeSetComposition', { text: 'report', ...word });
+  await keyboard.send('Input.insertText', { text: 'report' });
+  await expect.poll(() => editor.content()).toMatch(/the <a [^>]*>old report<\/a> now</);
 });

@@ -88,6 +88,22 @@ test.each(kinds)('%s: a block of cells is dragged to a later row', async (tag, s
   await page.close();
 });
 
+test.each(kinds)(
+  '%s: a hand that slips on a cell of a selected column moves nothing',
+  async (_tag, style) => {
+    const { page } = await open(style);
+    await showHandles(page);
+    const a = await centre(cell(page, 'a'));
+    await page.mouse.click(a.x, a.top - 7);
+    await expect.poll(() => page.locator('.selectedCell').count()).toBe(2);
+    const letter = letterIn(await centre(cell(page, 'd')));
+    await drag(page, letter, { x: letter.x + 6, y: letter.y });
+    await page.keyboard.type('x');
+    await expect.poll(() => cells(page)).toMatch(/^a b c \/ (dx|xd) e f$/);
+    await page.close();
+  },
+);
+
 test.each(kinds)('%s: presses on a row that the window cuts off mean its text', async (tag, style) => {
   const row = (i: number) => `<tr><td><p>one${i}</p></td><td><p>two</p></td></tr>`;
   const table = `<table style="${style}"><tbody>${Array.from({ length: 40 }, (_, i) => row(i)).join('')}</tbody></table>`;

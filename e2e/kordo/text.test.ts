@@ -156,6 +156,24 @@ test.each([
   expect(first).not.toBe(second);
 });
 
+test('a word that an extension corrects leaves the lines that one has selected', async () => {
+  await open('<div>|a teh</div><div>b</div>');
+  await press('Shift+ArrowDown Shift+End');
+  const selected = () =>
+    editor.page.evaluate(() => {
+      const { $from, $to } = (window as any).VQ.getEditor().view.state.selection;
+      return !$from.sameParent($to);
+    });
+  await expect.poll(selected).toBe(true);
+  await editor.page.getByText('a teh').evaluate(line => {
+    const texts = document.createTreeWalker(line, NodeFilter.SHOW_TEXT);
+    const text = texts.nextNode()!;
+    getSelection()!.setBaseAndExtent(text, 2, text, 5);
+    document.execCommand('insertText', false, 'the');
+  });
+  await expect.poll(shape).toBe('p(a the|) p(b)');
+});
+
 test.each([
   ['<div>a|</div>', 'X<br>Y', 'p(aX) p(Y|)'],
   ['<div>a|</div>', 'X<br><br>Y<br>Z', 'p(aX) p(Y\nZ|)'],

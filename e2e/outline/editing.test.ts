@@ -738,6 +738,21 @@ test('on Android, a keyboard that names no keys breaks, deletes and corrects tex
     }
 });
 
+test.each([true, false])('what an extension corrects stays: outline %s', async outlineModeEnabled => {
+  const outline = await OutlinePage.load(browser, 'web');
+  await outline.setup(root(node('a', { name: 'teh cat' })), 'web', {}, { outlineModeEnabled });
+  if (outlineModeEnabled) await outline.write('a');
+  else await outline.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'a')));
+  await outline.press('End', '"s"');
+  await outline.page.evaluate(() => {
+    const word = document.activeElement!.querySelector('[data-slate-string]')!.firstChild!;
+    getSelection()!.setBaseAndExtent(word, 0, word, 3);
+    document.execCommand('insertText', false, 'there, the');
+  });
+  await outline.press('"!"');
+  await expect.poll(() => outline.shape()).toBe('Root(there, the! cats)');
+});
+
 test.each([
   [true, 'Root(a(bwo!))'],
   [false, 'Root(a bwo(!))'],

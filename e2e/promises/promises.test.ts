@@ -1,5 +1,5 @@
 /** What an editor owes its host, in any order of calls and keys. `SEEDS=7,8` runs other rows. */
-import { afterAll, describe, test } from 'vitest';
+import { afterAll, describe, expect, test } from 'vitest';
 import { builtPage, launch } from '../browser.ts';
 import { Row } from './Row.ts';
 import { Dravo, Kordo } from './textEditors.ts';
@@ -10,6 +10,13 @@ const browser = await launch();
 afterAll(() => browser.close());
 
 describe.each(Object.entries({ Kordo, Dravo, MindMap, Outline }))('%s', (_, Adapter) => {
+  test('keeps its words from a browser that translates pages', async () => {
+    const page = await browser.newPage();
+    await page.goto(builtPage(new Adapter(page, false).file));
+    expect(await page.evaluate(() => document.documentElement.translate)).toBe(false);
+    await page.close();
+  });
+
   test.each(seeds)('keeps its promises in row %i', { timeout: 120_000 }, async seed => {
     const isPhone = seed % 2 === 1;
     const viewport = isPhone ? { width: 420, height: 800 } : { width: 1200, height: 800 };

@@ -16,7 +16,10 @@ const readAsDataUrl = (blob: Blob): Promise<string> =>
 async function fetchDataUrl(url: string): Promise<string> {
   const response = await fetch(url, { signal: AbortSignal.timeout(longestWait) });
   if (!response.ok) throw new Error(`status ${response.status}`);
-  return readAsDataUrl(await response.blob());
+  const content = await response.blob();
+  // A login page comes with a good status, too.
+  if (content.type.startsWith('text/html')) throw new Error('no picture in the answer');
+  return readAsDataUrl(content);
 }
 
 function drawnDataUrl(image: HTMLImageElement): string {

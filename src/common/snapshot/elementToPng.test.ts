@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { toDataUrl } from './dataUrls';
 import { elementToPng } from './elementToPng';
 
 async function picture(markup: string): Promise<string> {
@@ -18,4 +19,14 @@ test('a list has its own numbers, and only the look that it has on the page', as
   expect(await picture(list('start="5"'))).not.toBe(await picture(list('')));
   const bare = 'style="margin: 0; padding: 0; list-style: none"';
   expect(await picture(list(bare))).toBe(await picture('<div><div>x</div></div>'));
+});
+
+test('a picture that shows is drawn, though its address leads to a login page by now', async () => {
+  const shown = new Image(9, 9);
+  shown.src = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
+  await shown.decode();
+  const answer = new Response('<p>Sign in</p>', { headers: { 'Content-Type': 'text/html; charset=utf-8' } });
+  const fetching = vi.spyOn(globalThis, 'fetch').mockResolvedValue(answer);
+  expect(await toDataUrl('/picture', shown)).toMatch(/^data:image/);
+  fetching.mockRestore();
 });

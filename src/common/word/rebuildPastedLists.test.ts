@@ -28,6 +28,11 @@ test.each([
   ['a word that a mail program has put into a mark', item(1, '·', '<o:p>A</o:p>'), '<ul><o:p>A</o:p></ul>'],
   ['capital letters', item(1, 'A.', 'A') + item(1, 'B.', 'B'), '<ol>AB</ol>'],
   ['Roman numerals', item(1, 'IV.', 'A'), '<ol start="4">A</ol>'],
+  [
+    'numbers in circles and brackets, wide ones, and the letters by which Koreans and Japanese count',
+    item(1, '①', 'A') + item(2, '⑶', 'B') + item(3, '１．', 'C') + item(4, '가.', 'D') + item(5, 'ｱ)', 'E'),
+    '<ol>A<ol start="3">B<ol>C<ol>D<ol>E</ol></ol></ol></ol></ol>',
+  ],
   ['a path of numbers', item(1, '2.', 'A') + item(2, '2.1.', 'B'), '<ol start="2">A<ol>B</ol></ol>'],
   ['two numberings', item(1, '1.', 'A') + item(1, '1.', 'B', 'l1'), '<ol>A</ol><ol>B</ol>'],
   [

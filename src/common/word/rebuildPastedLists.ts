@@ -20,6 +20,13 @@ function declared(element: Element, name: string): string {
   return found?.[1].trim().toLowerCase() ?? '';
 }
 
+/** Other styles have these letters in them by chance: in the name of a font, or in code that is encoded there. */
+export const hasOfficeStyle = (element: Element): boolean =>
+  /(?:^|;)\s*mso-/i.test(element.getAttribute('style') ?? '');
+
+export const officeLines = (root: ParentNode): HTMLElement[] =>
+  Array.from(root.querySelectorAll<HTMLElement>('div[style], p[style]')).filter(hasOfficeStyle);
+
 const romanDigits: { readonly [digit: string]: number } = {
   i: 1,
   v: 5,
@@ -38,13 +45,18 @@ function numberOfLetters(letters: string): number {
   return values.reduce((sum, value, i) => sum + (value < values[i + 1] ? -value : value), 0);
 }
 
+/** Letters of these scripts are no bullets, also without a mark after them. */
+const countingLetter = /[一二三四五六七八九十甲乙丙丁]|[\p{Script=Hangul}\p{Script=Katakana}]/u;
+
 /** Bullets are letters of symbol fonts, too: a letter that counts has a mark after it. */
-function readSign(sign: string): Pick<Item, 'tag' | 'number'> {
+function readSign(written: string): Pick<Item, 'tag' | 'number'> {
+  // "①", "⑴" and "１．" are numbers. What stands for a bullet comes before all of them.
+  const sign = written.replace(/[^\0-\u024f]+/g, wide => wide.normalize('NFKC'));
   const digits = sign.match(/\d+/g)?.pop();
   if (digits) return { tag: 'ol', number: Number(digits) };
   const letters = /([a-z]+)[.)）、]/.exec(sign.toLowerCase())?.[1];
   if (letters) return { tag: 'ol', number: numberOfLetters(letters) };
-  return { tag: /[一二三四五六七八九十]/.test(sign) ? 'ol' : 'ul' };
+  return { tag: countingLetter.test(sign) ? 'ol' : 'ul' };
 }
 
 function takeSign(sign: Element): string {
@@ -171,7 +183,7 @@ export function rebuildPastedLists(
   readOnlineItems(root);
   const lists = new OpenLists();
   let found = removeRemarks(root);
-  for (const line of root.querySelectorAll<HTMLElement>('div[style*="mso"], p[style*="mso"]')) {
+  for (const line of officeLines(root)) {
     lists.reach(line);
     const item = takeSlideItem(line) ?? takeDocumentItem(line);
     const continued = !item && continuesItem(line) ? lists.lastItem : null;

@@ -59,6 +59,14 @@ test.each([
     ['<div><span style="color: red; text-decoration: line-through;">x</span></div>'],
   ],
   [
+    'text keeps its size where that counts from another',
+    '<div style="font-size: 20px;"><div style="font-size: 0.8em;">a</div></div><p style="font-size: 20px; margin: 0px;"><small>b</small></p>',
+    [
+      '<div style="font-size: 20px;"><div style="font-size: 0.8em;">a</div></div>',
+      '<div style="font-size: 20px; margin: 0px;"><small>b</small></div>',
+    ],
+  ],
+  [
     'a formatted link keeps its kind',
     '<div><a href="https://a.b/" rev="r"><b>x</b></a></div>',
     ['<div><a rev="r" href="https://a.b/" style="font-weight: bold;">x</a></div>'],
@@ -67,6 +75,15 @@ test.each([
     'lines in one block become blocks',
     '<div>a<br/>b<br/><br/>c</div>',
     ['<div>a</div><div>b</div><div><br /></div><div>c</div>'],
+  ],
+  [
+    'lines behind a block stay there, in formatted text too',
+    '<div>a<font face="Arial">b<div>c</div>d<br/>e</font></div><dl><dt>f</dt><dd>g<br/>h</dd></dl>',
+    [
+      '<div><div>a</div>',
+      ...['b', 'c', 'd', 'e'].map(text => `<div><span style="font-family: Arial;">${text}</span></div>`),
+      '</div><dl><dt>f</dt><dd><div>g</div><div>h</div></dd></dl>',
+    ],
   ],
   [
     'anchors beside line breaks stay',
@@ -88,6 +105,14 @@ test.each([
   ],
   ['a block inside text parts it', '<div>a<div>b</div>c</div>', ['<div>a</div><div>b</div><div>c</div>']],
   [
+    'empty paragraphs and lists of phrases part lines',
+    'a<p/><b>b<p/></b>c<ul><li style="display: inline;">d</li> <li style="display: inline;">e</li></ul>f',
+    [
+      '<div>a</div><div><span style="font-weight: bold;">b</span></div>',
+      '<div>c</div><div>d e</div><div>f</div>',
+    ],
+  ],
+  [
     'lists inside items follow them',
     '<ul><li>a<ul><li>b</li></ul></li></ul>',
     ['<ul><li><div>a</div></li><ul><li><div>b</div></li></ul></ul>'],
@@ -97,6 +122,7 @@ test.each([
     '<div><font size="5">x</font></div>',
     ['<div><span style="font-size: x-large;">x</span></div>'],
   ],
+  ['a line break with an end tag is one', '<div>a<br></br>b</div>', ['<div>a</div><div>b</div>']],
   ['a heading keeps its lines', '<h1>a<br/>b</h1>', ['<h1>a<br />b</h1>']],
   ['blanks that were laid out stay', '<pre>a\n  b</pre>', ['<div>a</div><div>\u00a0\u00a0b</div>']],
   ['text in a character section stays whole', '<div><![CDATA[a<b>😀]]></div>', ['<div>a&lt;b&gt;😀</div>']],

@@ -9,6 +9,7 @@ import { nodesIn } from '../base/range/nodesIn';
 import { normalize, truncateTrailingOpenTag } from '../base/range/normalize';
 import { fromInfo, placeCaretAfter } from '../base/range/rangePoints';
 import { keepingSelection } from '../base/range/saveCursor';
+import { besideCard } from '../base/range/withWholeCard';
 import { itemAllowedInRange } from '../base/structure/structureRules';
 import { getLeadingTodo } from './getLeadingTodo';
 import { removeTodo } from './removeTodo';
@@ -68,7 +69,7 @@ export class InsertTodo extends SingleCommand {
     // The check box stands in the formatting at the caret, so that goes on after it.
     this.editor!.caretFormat.keep(() => {
       const checkbox = createTodo();
-      const caret = normalize(this.editor!.getRange()!);
+      const caret = besideCard(normalize(this.editor!.getRange()!));
       const before = caret.startContainer.childNodes[caret.startOffset - 1] ?? null;
       if (isFiller(before)) before.remove();
       caret.insertNode(checkbox);

@@ -81,6 +81,14 @@ function lockAgain(root: ParentNode): void {
   }
 }
 
+/** Some systems write a document around what was copied: the line ends beside it are no lines of a note. */
+function trimLineEnds(root: Element): void {
+  const isLineEnd = (node: Node | null) =>
+    node?.nodeType === Node.TEXT_NODE && /^[ \t\f]*[\r\n][ \t\r\n\f]*$/.test(node.nodeValue!);
+  while (isLineEnd(root.firstChild)) root.firstChild!.remove();
+  while (isLineEnd(root.lastChild)) root.lastChild!.remove();
+}
+
 /** The content of clipboard markup with nothing but what a note can hold. `isOwn`: it says that this editor wrote it. */
 export function cleanClipboard(dom: Element | DocumentFragment, schema: Schema, isOwn: boolean): Element {
   // Markup that is shown as it came has a cleaner of its own, which leaves it its layout.
@@ -96,6 +104,7 @@ export function cleanClipboard(dom: Element | DocumentFragment, schema: Schema, 
   const root = inertDocument.createElement('div');
   root.append(clean(content, schema.cached.clipboardFurther));
   removeForeignEmbeds(root);
+  trimLineEnds(root);
   return root;
 }
 

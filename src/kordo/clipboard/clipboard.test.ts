@@ -122,6 +122,11 @@ test.each([
     `<div><img src="data:," data-tasks-clipboard="${encodeURIComponent('[{"title":"a"},{"title":"<b>"}]')}"></div>`,
     'doc(todolist(li(p("a")), li(p("<b>"))))',
   ],
+  [
+    'readings above words get brackets',
+    '<p><ruby>東<rt>とう</rt>京<rt>きょう</rt></ruby></p>',
+    'doc(p("東(とう)京(きょう)"))',
+  ],
   ['choices stay outside', '<p>a<select><option>b</option><option>c</option></select></p>', 'doc(p("a"))'],
   ['colours and fonts stay outside', '<p><span style="color:red;font-family:x">a</span></p>', 'doc(p("a"))'],
   [
@@ -284,6 +289,8 @@ test.each([
     'the (**GPT-4o mini**), or (`A1-b_C2 x`)',
     'doc(p("the (", bold("GPT-4o mini"), "), or (", code("A1-b_C2 x"), ")"))',
   ],
+  ['C~n~H~2n+2~', 'doc(p("C", subscript("n"), "H", subscript("2n+2")))'],
+  ['see you at Gate-B12.4 :tada:', 'doc(p("see you at Gate-B12.4 🎉"))'],
   ['x^2 + y^2', 'doc(p("x^2 + y^2"))'],
   ['x^2+y^2=z^2', 'doc(p("x^2+y^2=z^2"))'],
   ['~/a and ~/b', 'doc(p("~/a and ~/b"))'],
@@ -356,8 +363,8 @@ test('a phrase from elsewhere leaves its style behind', () => {
 test.each(['blockquote', 'callout'])('a list in markdown is paragraphs inside a %s', box => {
   const view = editor(`<div style="--vq-${box}:true"><p>q</p></div>`);
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 3)));
-  expect(paste(view, { type: 'plain', value: '- a\n2. **b**' })).toBe(
-    `doc(${box}(p("q- a"), p("2. ", bold("b"))))`,
+  expect(paste(view, { type: 'plain', value: '- a\n---\n2. **b**' })).toBe(
+    `doc(${box}(p("q- a"), p("---"), p("2. ", bold("b"))))`,
   );
 });
 
@@ -534,6 +541,16 @@ test('what the Windows client wraps is still a copy from this editor', () => {
   }
 });
 
+test.each([
+  ['this editor', '<p data-pm-slice="1 1 []" data-vq-clipboard="true">a  b</p>'],
+  ['the older editor', '<div style="-vq-clipboard: true;">a  b</div>'],
+])('words of %s go on in the line, also out of a document that the system wrote around them', (_, html) => {
+  const view = editor('<p>xy</p>');
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)));
+  const wrapped = `<html>\r\n<body>\r\n<!--StartFragment-->${html}<!--EndFragment-->\r\n</body>\r\n</html>`;
+  expect(paste(view, wrapped)).toBe('doc(p("xa  by"))');
+});
+
 test('a table is pasted into the cells of another', () => {
   const row = (...cells: string[]) => `<tr>${cells.map(cell => `<td>${cell}</td>`).join('')}</tr>`;
   const view = editor(`<table><tbody>${row('a', 'b')}${row('c', 'd')}</tbody></table>`);
@@ -617,6 +634,11 @@ test.each([
   ],
   ['a bright page', copied('rgb(0, 255, 0)', 'a') + marker, '"a", highlight("b")'],
   ['a phrase that is marked as a whole', copied(yellow, 'a'), 'highlight("a")'],
+  [
+    'words that a blog only colours by a mark',
+    `<mark style="${bare} background-color: rgba(0, 0, 0, 0); color: red;">a</mark>`,
+    '"a"',
+  ],
 ])("a page's own background stays behind, a marker's colour comes along: %s", (_, html, expected) => {
   const view = editor();
   paste(view, html);
@@ -744,6 +766,34 @@ test('an empty line takes the place of selected ones, and the next letter that o
   view.dispatch(view.state.tr.insertText('|'));
   expect(view.state.doc.toString()).toBe('doc(p("one|"), h("three"))');
 });
+
+test('a paste of which nothing can stay deletes no lines', () => {
+  const view = editor('<p>one</p><p>two</p>');
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 1, 6)));
+  expect(paste(view, '<img src="https://a.test/a.png">')).toBe('doc(p("one"), p("two"))');
+});
+
+test.each([
+  [
+    '<p>ab</p><div style="--vq-codeblock:true">cd\nef</div>',
+    2,
+    6,
+    'p("a"), h("x"), p("y"), codeblock("d\\nef")',
+  ],
+  [
+    '<div style="--vq-callout:true"><p>ab</p></div><div style="--vq-blockquote:true"><p>cd</p><p>ef</p></div>',
+    3,
+    9,
+    'callout(p("a"), p("x"), p("y"), p("d")), blockquote(p("ef"))',
+  ],
+])(
+  'what a selection leaves of the box or code that it leads into stays that: %s',
+  (markup, from, to, expected) => {
+    const view = editor(markup);
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+    expect(paste(view, '<h1>x</h1><p>y</p>')).toBe(`doc(${expected})`);
+  },
+);
 
 test('what follows the caret in a heading stays one when a whole line is pasted before it', () => {
   const view = editor('<h1>ab</h1>');
@@ -965,6 +1015,14 @@ describe('copying', () => {
     expect(plain).toBe('a  b\nc');
     expect(html).toContain('>a&nbsp;&nbsp;b<br>c</div>');
     expect(paste(editor(), html)).toBe('doc(codeblock("a  b\\nc"))');
+  });
+
+  test('code stays code, also if its encoded form has the letters of an office program’s styles', () => {
+    const view = editor('<div style="--vq-codeblock:true">ab = link(a)\nc</div>');
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));
+    const { html } = copySelected(view, 'copy');
+    expect(html).toContain('mso');
+    expect(paste(editor(), html)).toBe('doc(codeblock("ab = link(a)\\nc"))');
   });
 
   test.each([0, 2])('a selection that only begins with code keeps all of its blocks: from %i', from => {

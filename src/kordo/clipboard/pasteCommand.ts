@@ -9,6 +9,7 @@ import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
 import { inOneUndoStep, joinUndoStep } from '../base/commands/undoSteps';
 import { removeEmptiedLine } from '../base/document/deleteText';
+import { findAncestorPos } from '../base/document/findNodes';
 import { isAtStart } from '../base/document/places';
 import { focusedTitleField } from '../base/editor/noteHeader';
 import { asPaste, isPaste } from '../base/editor/sharedMetas';
@@ -71,6 +72,12 @@ function beginsWithWords({ content, openStart }: Slice): boolean {
 const endsBeforeLine = ({ $from, $to }: Selection): boolean =>
   isAtStart($from) && isAtStart($to) && !$from.sameParent($to);
 
+/** Whether it leads into code, or from one box into another: the rest of that would fall into the pasted lines. */
+function entersBox({ $from, $to }: Selection): boolean {
+  const [first, last] = [$from, $to].map($pos => findAncestorPos($pos, node => hasRole(node, 'box'))?.pos);
+  return hasRole($to.parent, 'code') || (first !== undefined && last !== undefined && first !== last);
+}
+
 /** As every plugin adapts it to the place where it lands. */
 function adapted(view: EditorView, slice: Slice, options: PasteOptions): Slice {
   let result = slice;
@@ -86,11 +93,14 @@ function insertSlice(view: EditorView, content: Slice, options: PasteOptions): v
   writeBelowBlock(view);
   const putBack = !options.matchStyle && putCutBack(view.state, options.pasteValue ?? '');
   if (putBack) view.dispatch(putBack);
-  else {
+  // Where nothing comes, as of a picture that the host couldn't fetch, the selected lines stay.
+  else if (pasted.size) {
     const { slice: lines, leave } = placeWholeLines(view, pasted);
     let slice = adapted(view, lines, options);
     const hasWords = beginsWithWords(slice);
-    const room = hasWords || endsBeforeLine(view.state.selection) ? roomInLines(view.state) : null;
+    const { selection } = view.state;
+    const makesRoom = hasWords || endsBeforeLine(selection) || entersBox(selection);
+    const room = makesRoom ? roomInLines(view.state) : null;
     if (room) {
       view.dispatch(room);
       // The first line may be gone, and the next one of another kind.

@@ -1,3 +1,5 @@
+import { parseColour } from '../../common/colour/parseColour';
+import { bracketReadings } from '../../common/dom/bracketReadings';
 import { dropIdleNumbers } from '../../common/dom/dropIdleNumbers';
 import { inertDocument } from '../../common/dom/inertDocument';
 import { fragmentToHtml, htmlToFragment, replaceElementTag, replaceWithAll } from '../base/page/domNodes';
@@ -105,7 +107,11 @@ export function repairSourceQuirks(root: ParentNode): void {
   // Pages keep notes of their own under these names, as where in an assistant's answer a list began.
   for (const list of root.querySelectorAll('ol[data-start]')) list.removeAttribute('data-start');
   dropIdleNumbers(root);
+  bracketReadings(root);
   for (const phrase of root.querySelectorAll('span[data-type]')) phrase.removeAttribute('data-type');
+  // Blogs colour words by marks without a ground.
+  for (const mark of root.querySelectorAll('mark'))
+    if (parseColour(mark.style.backgroundColor)?.a === 0) replaceElementTag(mark, 'span');
   removePageBackground(root);
   for (const element of root.querySelectorAll('[style]')) removeIdleDeclarations(element);
   for (const underline of root.querySelectorAll('a[href] u')) underline.replaceWith(...underline.childNodes);

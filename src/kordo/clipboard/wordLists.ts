@@ -1,4 +1,4 @@
-import { rebuildPastedLists } from '../../common/word/rebuildPastedLists';
+import { officeLines, rebuildPastedLists } from '../../common/word/rebuildPastedLists';
 import { fragmentToHtml, htmlToFragment, replaceElementTag } from '../base/page/domNodes';
 
 /** Ordinary paragraphs after a list are no part of its last item, unless they are set in as far. */
@@ -8,7 +8,7 @@ function continuesItem(element: HTMLElement): boolean {
 
 /** What such a paragraph says of its margins and fonts is its program's own layout. */
 function dropLayout(fragment: DocumentFragment): boolean {
-  const lines = fragment.querySelectorAll<HTMLElement>('div[style*="mso"], p[style*="mso"]');
+  const lines = officeLines(fragment);
   for (const line of lines) if (continuesItem(line)) line.removeAttribute('style');
   return lines.length > 0;
 }

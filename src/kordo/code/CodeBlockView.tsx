@@ -10,6 +10,7 @@ import { codeText } from '../base/blocks/codeBlocks';
 import type { CodeBlockInstance, CodeFragment } from '../base/blocks/codeLines';
 import { FoldState } from '../base/blocks/foldedBlocks';
 import { copyBeforeNextKey } from '../base/clipboard/copiedAhead';
+import { expectPaste } from '../base/clipboard/pastePlace';
 import { editorConfig } from '../base/config/editorConfig';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
@@ -362,7 +363,8 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     const askHost = (name: 'copy' | 'cut' | 'pasteRequested') => (event: ClipboardEvent) => {
       if (!editorConfig.getConfig().clipboard.intercept) return false;
       event.preventDefault();
-      if (name !== 'pasteRequested') copyBeforeNextKey(name);
+      if (name === 'pasteRequested') expectPaste(this.view);
+      else copyBeforeNextKey(name);
       HostNotifier.send(name, name === 'pasteRequested' ? { plain: true } : undefined);
       return true;
     };

@@ -26,6 +26,13 @@ export class WaitingField {
     };
     // A paste by the host's command is told as a change.
     for (const type of ['input', 'change']) field.addEventListener(type, tell);
+    // The browser would lead the writer out of the code, and the next letters would come nowhere.
+    field.addEventListener('keydown', event => {
+      if (event.key !== 'Tab' || this.isComposing) return;
+      event.preventDefault();
+      if (!event.shiftKey) field.setRangeText('\t', field.selectionStart, field.selectionEnd, 'end');
+      tell();
+    });
     container.append(field);
   }
 

@@ -155,6 +155,17 @@ describe('a code block', () => {
     expect(shape(view)).toBe(expected);
   });
 
+  test.each([
+    ['if a:\n    b()', '{Enter}c{Enter}{Shift>}{Tab}{/Shift}d', 'if a:\n    b()\n    c\nd'],
+    ['a:\n  - b', '{Enter}{Tab}c', 'a:\n  - b\n    c'],
+    ['a:\n\tb', '{Enter}{Tab}c', 'a:\n\tb\n\t\tc'],
+  ])('%j goes on with its own indents', async (text, keys, expected) => {
+    const view = await open(p('above'), code(text));
+    await putCaret(view, text.length);
+    await userEvent.keyboard(keys);
+    expect(view.state.doc.child(1).textContent).toBe(expected);
+  });
+
   it('lets the writer go on below when it ends the note', async () => {
     const view = await open(p('above'), code('ab'));
     await putCaret(view, 2);
@@ -359,6 +370,16 @@ describe('a code block', () => {
     expect(document.activeElement).not.toBe(view.dom);
     await userEvent.keyboard('xy');
     await expect.poll(() => shape(view)).toBe('p(above) codeblock(axy|b) p(below)');
+  });
+
+  it('is indented by Tab before its editor is there', async () => {
+    const told = vi.fn();
+    const field = new WaitingField(document.body, 'ab', told);
+    field.focus();
+    field.select(0, 0);
+    await userEvent.keyboard('{Tab}');
+    expect(told.mock.calls).toEqual([[{ from: 0, to: 0, text: '\t' }, 1]]);
+    expect(await field.leave()).toEqual({ anchor: 1, head: 1, hadFocus: true });
   });
 
   it('comes only once a word is composed that was begun without it', async () => {

@@ -36,7 +36,7 @@ function linkTrigger(
 const markdownLink: TypebehindRule = {
   name: 'markdownLink',
   match: byPattern(
-    new RegExp(`(?:^|\\s)\\[([^\\]\\n\\r]*)]\\((?=${addressInBrackets}\\)$)${address}\\)$`, 'i'),
+    new RegExp(`(?:^|[\\s\ufffc])\\[([^\\]\\n\\r]*)]\\((?=${addressInBrackets}\\)$)${address}\\)$`, 'i'),
   ),
   getTriggerType: (_state, _match, _start, _end, trigger) =>
     trigger === '\n' ? { append: false, stopPropagation: true } : undefined,
@@ -75,7 +75,8 @@ const linkRule = (
 ): TypebehindRule => ({
   name,
   match(_state, text) {
-    const word = /\S*$/.exec(text.slice(text.lastIndexOf(' ') + 1))![0];
+    // A task's box, or a chip, is no letter of the word behind it.
+    const word = /[^\s\ufffc]*$/.exec(text.slice(text.lastIndexOf(' ') + 1))![0];
     const place = part.exec(word);
     const found = place && withoutPunctuation(place[0]);
     if (!found || !pattern.test(found)) return null;
@@ -94,7 +95,8 @@ const beside = '\\s@()<>,;:"\\u0e00-\\u0e7f\\u2000-\\ud7af\\uff01-\\uff1f';
 const email = linkRule(
   'email',
   new RegExp(`[^${beside}]{1,64}@[^${beside}]+`),
-  /@\S+\.\S/,
+  // "root@10.0.0.5" is a computer, and "vue@3.4.1" a version.
+  /@\S+\.\p{L}{2}[^.]*$/u,
   text => `mailto:${text}`,
 );
 

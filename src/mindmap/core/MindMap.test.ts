@@ -482,13 +482,15 @@ test('markup in a stored text neither runs nor leads anywhere', async () => {
   expect(text('1').innerHTML).toMatch(/^<p><a>x<\/a><span style="color: ?red;?">y<\/span><\/p>$/);
 });
 
-test('a save moves no text that is being written, and is asked for again once the picture of the tree can show it', async () => {
+test('a save has the text that is being written in its picture, too, moves it nowhere, and is asked for again once it is drawn', async () => {
   await open(tree({ treeDirection: 'organization' }));
   await select('1');
   await userEvent.keyboard('strawberries');
   const left = () => document.getElementById('node__textarea')!.getBoundingClientRect().left;
   const before = left();
-  core!.getContentDataUrl();
+  // As a save reads them: the note may close right after it.
+  core!.getData();
+  expect(decodeURIComponent(core!.getContentDataUrl())).toContain('strawberries');
   expect(left()).toBe(before);
   noteChanges.saved();
   events = [];
@@ -876,6 +878,22 @@ test.each<[string, () => unknown]>([
   await leave();
   const { remark } = (core!.getData() as MindMapRoot).children![2];
   expect(remark).toEqual({ htmlContent: expect.stringContaining('green tea'), author: 7 });
+});
+
+test('the host hears that a remark was cancelled of which a save has some: the old one would be lost there', async () => {
+  const data = tree();
+  data.children![2].remark = { htmlContent: '<p>call 555</p>' };
+  await open(data);
+  run(['navigateto', 'c'], 'editnoderemark');
+  // Over the old one, which is selected.
+  await userEvent.keyboard('x');
+  core!.getData();
+  noteChanges.saved();
+  events = [];
+  await userEvent.click(document.querySelector('#mindmap__remarkEditor-bar .mindmap__text-button')!);
+  await expect.poll(() => told('updated')).toHaveLength(1);
+  const { remark } = (core!.getData() as MindMapRoot).children![2];
+  expect(remark).toEqual({ htmlContent: '<p>call 555</p>' });
 });
 
 test('the first key after a remark was closed for a moment makes no node, though the map isn’t drawn yet', async () => {

@@ -292,6 +292,27 @@ test('an image from the host goes to the node that asked, at most 300 wide', asy
   ]);
 });
 
+test.each<[string, string, unknown, string]>([
+  ['picture', 'resources', [{ hash: 'h', url: 'u' }], 'handleNodeImageChange'],
+  ['link', 'createlink', { type: 'link', url: 'https://l.test/' }, 'handleNodeLinkChange'],
+])('a %s that comes while the note is locked goes to its node right after', async (_, name, value, call) => {
+  const page = await open();
+  const nodes = () => FakeCore.last.calls.filter(([made]) => made === call).map(([, id]) => id);
+  const byHost = () => {
+    page.execCommand('content.active', false);
+    return () => page.execCommand('content.active', true);
+  };
+  for (const [node, lock] of Object.entries({ a: () => noteLives.current.access.lock(), b: byHost })) {
+    FakeCore.last.bus.dispatch('insertImage', node);
+    const unlock = lock();
+    page.execCommand(name as never, value as never);
+    FakeCore.last.bus.dispatch('editedNodeChanged', 'c');
+    expect(nodes()).not.toContain(node);
+    unlock();
+    await expect.poll(nodes).toContain(node);
+  }
+});
+
 test('content is taken only while the note may be edited, or once it may be', async () => {
   const page = await open();
   // As some hosts write it.

@@ -1,6 +1,7 @@
 import { withoutNulls } from '../../common/data/withoutNulls';
 import { parseJson } from '../../common/text/parseJson';
 import { addressRuns } from '../../common/trust/addresses';
+import { noteLives } from '../base/noteLives';
 import { isMobile } from '../base/platform';
 import { setNodeImageUrl } from '../base/tree/treeImages';
 import type { BaseUrl, MindMapResource, MindMapRoot, RelatedUrl } from '../base/tree/treeRecord';
@@ -18,10 +19,24 @@ function readContent(page: MindMapPage, value: Sent<{ content?: string }>): Mind
   return markup ? setNodeImageUrl(readTreeOfNote(markup), page.resourcesMap) : undefined;
 }
 
+/** During a search or a snapshot, and while the host's own dialog locks the page, the core would drop it. */
+function onceWritable(page: MindMapPage, change: () => void): void {
+  if (page.canWrite) {
+    change();
+    return;
+  }
+  const life = noteLives.current;
+  const stop = life.access.onChange(() => {
+    stop();
+    life.setTimeout(() => onceWritable(page, change));
+  });
+}
+
 function createLink(page: MindMapPage, value: Sent<RelatedUrl>): void {
   const link = toRecord(value);
-  if (link && !addressRuns(link.url))
-    page.editorDelegator?.handleNodeLinkChange(page.editNodeId, JSON.stringify(link));
+  if (!link || addressRuns(link.url)) return;
+  const { editNodeId } = page;
+  onceWritable(page, () => page.editorDelegator?.handleNodeLinkChange(editNodeId, JSON.stringify(link)));
 }
 
 /**
@@ -41,7 +56,8 @@ function addImage(page: MindMapPage, value: Sent<MindMapResource[]>): void {
   page.resourceBaseUrlList.push({ hash, baseUrl });
   const [resizeWidth, resizeHeight] = width > 400 ? [300, (300 * height) / width] : [width, height];
   const image = { hash, url, width, height, resizeWidth, resizeHeight };
-  core?.handleNodeImageChange(imageTarget(page), JSON.stringify(image));
+  const target = imageTarget(page);
+  onceWritable(page, () => page.editorDelegator?.handleNodeImageChange(target, JSON.stringify(image)));
   page.pictureNodeId = undefined;
 }
 

@@ -147,7 +147,7 @@ function isNearGrey(text: string): boolean {
 
 const keepsColours =
   'vq-codeblock, vq-table, table, pre, .vq-code, [data-vq-codeblock], [style*="white-space: pre"]';
-const codeFont = /monospace|menlo|monaco|consolas|courier|fira code|source code|sfmono/i;
+export const codeFont = /monospace|menlo|monaco|consolas|courier|fira code|source code|sfmono/i;
 
 const isInKept = (element: HTMLElement) => {
   for (let at: HTMLElement | null = element; at; at = at.parentElement)

@@ -24,7 +24,10 @@ function standsAlone(br: Element): boolean {
 
 function paragraphFor(container: Node | null): HTMLElement {
   const isPlain =
-    isInvalidParent(container) || isNoteSection(container) || ['p', 'pre'].includes(getTagName(container));
+    isInvalidParent(container) ||
+    isInlineNode(container) ||
+    isNoteSection(container) ||
+    ['p', 'pre', 'dl', 'dt', 'dd', 'ul', 'ol', 'caption'].includes(getTagName(container));
   return document.createElement(isPlain ? 'div' : getTagName(container));
 }
 
@@ -49,7 +52,8 @@ function replaceBr(br: Element): void {
   let anchor: Node | null = null;
   let parent: Node | null = null;
   let found = false;
-  while (isInlineNode(at) && at.parentNode) {
+  // Formatting may hold blocks: the line stays behind the one that is before it.
+  while (!anchor && isInlineNode(at) && at.parentNode) {
     const siblings: Node[] = [];
     let before = at.previousSibling;
     for (; before && isInlineNode(before); before = before.previousSibling) siblings.unshift(before);
@@ -57,7 +61,7 @@ function replaceBr(br: Element): void {
     anchor = before;
     found ||= siblings.length > 0;
     const level: HTMLElement =
-      isElementNode(parent) && isInlineNode(parent)
+      !anchor && isElementNode(parent) && isInlineNode(parent)
         ? (parent.cloneNode(false) as HTMLElement)
         : paragraphFor(parent);
     level.append(...siblings, ...(built ? [built] : []));

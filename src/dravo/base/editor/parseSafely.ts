@@ -1,8 +1,9 @@
+import { bracketReadings } from '../../../common/dom/bracketReadings';
 import { dropIdleNumbers } from '../../../common/dom/dropIdleNumbers';
 import { readForeignBoxes } from '../../../common/dom/foreignBoxes';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { cleanForeignMarkup, cleanStoredMarkup } from '../../../common/trust/cleanMarkup';
-import { flattenElement } from '../dom/changeNodes';
+import { changeTagName, flattenElement } from '../dom/changeNodes';
 import { type ContentFormat, format } from './format';
 
 /** They go with their texts, unless a stored note has them: the next save would lose what others see in it. */
@@ -52,6 +53,21 @@ function withBoxes(markup: string): string {
   return content.innerHTML;
 }
 
+/** They come in as their content alone. */
+const boxes = /<(\/?)(?:form|fieldset|legend|dialog|hgroup)(?=[\s/>])/gi;
+const unknownPhrases = /^(?:label|(?!vq-).+-.+)$/;
+
+/** What a page shows as lines by elements that no note knows stays lines. */
+function withLines(markup: string): string {
+  const known = markup.replace(boxes, '<$1div');
+  if (!/<(?:label|[a-z]+-[a-z])/i.test(known)) return known;
+  const content = parseInert(known);
+  for (const element of content.querySelectorAll<HTMLElement>('*'))
+    if (unknownPhrases.test(element.localName) && /^(?:block|flex|grid|table)/.test(element.style.display))
+      changeTagName(element, 'div');
+  return content.innerHTML;
+}
+
 /**
  * Markup from outside, without what could run in it. It loads nothing until it is in the page.
  * `hostFiles` are the addresses under which the host serves the note's files.
@@ -64,10 +80,13 @@ export function parseSafely(
   const isForeign = source === format.CLIPBOARD;
   const clean = isForeign ? cleanForeignMarkup : cleanStoredMarkup;
   const content = clean(
-    isForeign ? withBoxes(markup) : markup,
+    isForeign ? withLines(withBoxes(markup)) : markup,
     source === format.VQML ? { keepsText: true } : editorForms,
   );
-  if (isForeign) dropIdleNumbers(content);
+  if (isForeign) {
+    dropIdleNumbers(content);
+    bracketReadings(content);
+  }
   // In many pages a heading is a button, which shows what is below it.
   if (isForeign)
     for (const heading of content.querySelectorAll('h1, h2, h3, h4, h5, h6')) {

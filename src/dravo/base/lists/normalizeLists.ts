@@ -9,18 +9,24 @@ const queryReverse = (root: ParentNode, selector: string): HTMLElement[] =>
 const isInvisible = ({ style }: HTMLElement) =>
   style.listStyleType === 'none' && ['none', 'initial'].includes(style.listStyleImage);
 
+/** What it holds beside blocks stands in no line with the text around the list. */
+function dissolve(list: HTMLElement): void {
+  unflattenElement(list);
+  flattenElement(list);
+}
+
 /** Lists that only lay paragraphs out become those paragraphs. */
 function flattenInvisibleLists(root: ParentNode): void {
   for (const list of queryReverse(root, 'ul, ol')) {
     if (!isInvisible(list) || list.parentElement?.closest('ul, ol')) continue;
     for (const child of [...list.children]) if (isLi(child)) changeTagName(child, 'div');
-    flattenElement(list);
+    dissolve(list);
   }
 }
 
 function flattenInvalidLists(root: ParentNode): void {
   for (const list of queryReverse(root, 'ul, ol'))
-    if (list.firstChild && !list.querySelector('li')) flattenElement(list);
+    if (list.firstChild && !list.querySelector('li')) dissolve(list);
 }
 
 /** A nested list follows its item; tables and code blocks stand beside items too. */

@@ -1,5 +1,6 @@
 import { inlineStyles } from '../dom/layoutStyle';
 import { getTagName, isBlockNode, isImageLikeElement, isList, tableObjects } from '../dom/nodeKinds';
+import { highlight } from '../styles/highlight';
 import { isMetadataAttribute } from '../styles/metadata';
 import { declarationsOf, writeStyle } from '../styles/styleText';
 
@@ -23,6 +24,8 @@ export function dropForeignMarks(root: ParentNode): void {
     }
     if (!keepsData || !element.id.startsWith('vq-media')) element.removeAttribute('id');
     if (getTagName(element) !== 'param') element.removeAttribute('name');
+    // Blogs colour words by marks without a ground: those say so.
+    if (getTagName(element) === 'mark') element.style.backgroundColor ||= highlight.COLOR;
     if (element.getAttribute('style') === '') element.removeAttribute('style');
     if (classes.length) element.className = classes.join(' ');
     else element.removeAttribute('class');

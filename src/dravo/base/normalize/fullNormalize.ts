@@ -1,3 +1,6 @@
+import { luminance } from '../../../common/colour/luminance';
+import { parseColour } from '../../../common/colour/parseColour';
+import { codeFont } from '../colours/darkmode';
 import { flattenElement, unflattenElement, wrap } from '../dom/changeNodes';
 import { inlineStyles } from '../dom/layoutStyle';
 import {
@@ -15,7 +18,6 @@ import {
   newerCard,
 } from '../dom/nodeKinds';
 import { vqmlElements } from '../editor/vqmlElements';
-import { hasMetadata } from '../styles/metadata';
 import {
   convertAttributesToStyle,
   getNodeStyle,
@@ -71,6 +73,19 @@ function migrateFormattingAttributesToStyles(root: ParentNode): void {
   }
 }
 
+/** Code comes in the colours of its program, often for a dark window: the text takes that ground along into any line. */
+function keepDarkGround(root: ParentNode): void {
+  for (const block of openElements(root)) {
+    const { backgroundColor, fontFamily } = block.style;
+    const ground = isDiv(block) && codeFont.test(fontFamily) ? parseColour(backgroundColor) : null;
+    if (!ground || luminance(ground) > 0.2) continue;
+    const text = document.createElement('span');
+    text.style.backgroundColor = backgroundColor;
+    text.append(...block.childNodes);
+    block.append(text);
+  }
+}
+
 const isLine = (element: Element) =>
   isBlockNode(element) && !holdsBlocks(element) && [...element.childNodes].some(isInlineNode);
 
@@ -111,9 +126,10 @@ function passDown(group: HTMLElement, block: HTMLElement): void {
 const layoutStyles =
   /^(?:align.*|animation.*|display|flex.*|float|grid.*|justify.*|left|list.*|margin.*|padding.*|position|shape.*|text-align|transition.*)$/;
 
-/** Their looks are all that they are. */
+/** Their looks are all that they are, or all that a stored note can have of them. */
 const isFormatting = (element: Element) =>
-  element.matches('span, font, b, strong, i, em, u, ins, s, strike, del, sub, sup, a');
+  element.matches('span, font, b, strong, i, em, u, ins, s, strike, del, sub, sup, a') ||
+  !(vqmlElements.has(getTagName(element)) || getTagName(element).startsWith('vq-'));
 
 /** What a line says of its text. The rest stays with the line. */
 function textStyleOf(line: HTMLElement): NodeStyle {
@@ -123,7 +139,13 @@ function textStyleOf(line: HTMLElement): NodeStyle {
     (inlineStyles.includes(name) &&
       !['background-color', 'vertical-align'].includes(name) &&
       !(name === 'font-size' && isRelativeSize(value)));
-  return Object.fromEntries(Object.entries(getNodeStyle(line, true)).filter(isInherited));
+  const style = Object.fromEntries(Object.entries(getNodeStyle(line, true)).filter(isInherited));
+  // A heading cell becomes a plain one.
+  if (line.closest('th')?.style.fontWeight === '') style.bold ??= true;
+  // The blanks that a cell or an item keeps stand in its lines.
+  const around = line.closest<HTMLElement>('[style*="white-space"]');
+  if (around) style['white-space'] ??= around.style.whiteSpace;
+  return style;
 }
 
 /** One piece of a line, within the elements around it, the outermost first. */
@@ -149,11 +171,8 @@ function flatPiece(leaf: Node, around: HTMLElement[], lineStyle: NodeStyle, opti
   if (text && !options.removeFormat) carrier.setAttribute('style', text);
   let piece: Node = carrier.attributes.length ? wrap(leaf, carrier) : leaf;
   // Code, keys and the like say what the text is, not how it looks.
-  for (const element of [...around].reverse()) {
-    const isKnown = vqmlElements.has(getTagName(element)) || getTagName(element).startsWith('vq-');
-    if (isFormatting(element) || !(isKnown || hasMetadata(element))) continue;
-    piece = wrap(piece, element.cloneNode(false) as HTMLElement);
-  }
+  for (const element of [...around].reverse())
+    if (!isFormatting(element)) piece = wrap(piece, element.cloneNode(false) as HTMLElement);
   return piece;
 }
 
@@ -188,6 +207,7 @@ function inlineNodes(root: ParentNode, options: NormalizeOptions): void {
 export function fullNormalize(root: ParentNode, options: NormalizeOptions): void {
   ensureValidParagraph(root);
   migrateFormattingAttributesToStyles(root);
+  if (options.externalContent) keepDarkGround(root);
   flattenRedundantNodes(root, options);
   // Formatting that held blocks has left them beside text.
   ensureValidParagraph(root);

@@ -1,4 +1,4 @@
-import { changeTagName, flattenElement } from '../dom/changeNodes';
+import { changeTagName, flattenElement, wrap } from '../dom/changeNodes';
 import { isEmpty, isEmptyContent, placeSelector } from '../dom/emptiness';
 import {
   getTagName,
@@ -8,9 +8,11 @@ import {
   isCodeBlock,
   isElementNode,
   isHeader,
+  isInlineNode,
   isList,
   isTextNode,
   isVqtable,
+  isWhitespaceNode,
   tableObjects,
 } from '../dom/nodeKinds';
 import { replaceBrsByParagraphs } from '../dom/replaceBrsByParagraphs';
@@ -106,11 +108,27 @@ function isBetweenBlocks(node: Node): boolean {
   return (!before || isBlockNode(before)) && (!after || isBlockNode(after));
 }
 
+/** What stands beside the node in its line, or in a block beside that. */
+function beside(node: Node, side: 'previousSibling' | 'nextSibling'): Node | null {
+  let at = node;
+  while (!at[side] && isInlineNode(at.parentNode)) at = at.parentNode!;
+  return at[side];
+}
+
+/** An empty block between texts takes no room, but the texts are two lines. */
+function partLines(block: Node): void {
+  if (!isBlockNode(block) || block.style.cssFloat || !isInlineNode(beside(block, 'previousSibling'))) return;
+  const line: Node[] = [];
+  for (let at = beside(block, 'nextSibling'); at && isInlineNode(at); at = at.nextSibling) line.push(at);
+  if (!line.every(isWhitespaceNode)) wrap(line[0], document.createElement('div')).append(...line);
+}
+
 function removeEmptyNodes(root: Node, keep: readonly string[] = [], partial = false): void {
   for (const leaf of getNodeLeaves(root, inlineObjects).reverse()) {
     let node: Node | null = leaf;
     while (node && node !== root && (isEmptyNode(node, keep, partial) || isBetweenBlocks(node))) {
       const parent: Node | null = node.parentNode;
+      partLines(node);
       parent?.removeChild(node);
       node = isElementNode(parent) ? parent : null;
     }

@@ -1,3 +1,4 @@
+import { withoutBreakEnds } from '../../../common/text/withoutBreakEnds';
 import { zeroWidthSpace } from '../dom/emptiness';
 
 export interface NormalizeOptions {
@@ -47,7 +48,7 @@ const removeExcessiveEmptyLinesInHtml = (text: string): string =>
 
 /** Markup text as an HTML parser reads it rightly. */
 export function normalizeHtml(markup: string, { simplifyFormat }: NormalizeOptions = {}): string {
-  const text = markup
+  const text = withoutBreakEnds(markup)
     .replaceAll(zeroWidthSpace, '')
     .replace(INVALID_HTML_CHARS, '')
     .replace(/<pre((?:\s[^>]*)?)>([\s\S]*?)<\/pre>/g, preAsLines)

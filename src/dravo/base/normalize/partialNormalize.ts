@@ -52,6 +52,15 @@ const darkModeProperties = ['background-color', 'color', 'border-color'].map(
 /** A size that counts from the one around it: it can't move away from there. */
 export const isRelativeSize = (size: string): boolean => /(?:[\d.]e[mx]|ch|%|smaller|larger)$/.test(size);
 
+const sizedByTag = 'h1, h2, h3, h4, h5, h6, small, big';
+
+/** Whether something in it counts its size from this one. */
+const isMeasure = (element: HTMLElement) =>
+  Boolean(element.style?.fontSize || (getTagName(element) === 'font' && element.getAttribute('size'))) &&
+  [...element.querySelectorAll<HTMLElement>(`${sizedByTag}, [style*="font-size"]`)].some(
+    ({ style }) => !style.fontSize || isRelativeSize(style.fontSize),
+  );
+
 /** Left as it is, with all that it holds. */
 const isOpaque = (node: Node) =>
   matches(node, 'vq-crypt, vq-media, embed, object') || (node as HTMLElement).style?.display === 'none';
@@ -178,6 +187,7 @@ function addLines(before: string, own: string): string {
 function ownLooks(element: HTMLElement): string[] {
   if (isA(element)) return ['color'];
   if (isHeader(element)) return ['font-size', 'font-weight'];
+  if (matches(element, 'small, big')) return ['font-size'];
   return matches(element, 'code, kbd, samp, tt') ? ['font-family'] : [];
 }
 
@@ -226,9 +236,8 @@ function takeFormat(element: HTMLElement, inherited: Inherited, options: Normali
 }
 
 const isDissolvable = (element: HTMLElement) => {
-  if (hasOwnMeaning(element)) return false;
-  // A heading's size counts from the one around it. Code directly in an item would leave the item.
-  if (element.style?.fontSize && element.querySelector('h1, h2, h3, h4, h5, h6')) return false;
+  if (hasOwnMeaning(element) || isMeasure(element)) return false;
+  // Code directly in an item would leave the item.
   if (isLi(element.parentElement) && [...element.children].some(isCodeBlock)) return false;
   return !isBlockNode(element) || (isDiv(element) && [...element.childNodes].every(isDiv));
 };
@@ -293,7 +302,7 @@ function restyle(node: HTMLElement, format: Inherited, options: NormalizeOptions
     wrapper.append(...nodes);
     applyFormat(wrapper, format, options);
   }
-  if (!isBlockNode(node) && !hasOwnMeaning(node)) flattenElement(node);
+  if (!isBlockNode(node) && !hasOwnMeaning(node) && !isMeasure(node)) flattenElement(node);
 }
 
 /**

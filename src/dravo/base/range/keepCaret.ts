@@ -1,3 +1,4 @@
+import { isTextNode } from '../dom/nodeKinds';
 import { fromInfo } from './rangePoints';
 
 const textIn = (part: Node | Range) =>
@@ -37,5 +38,29 @@ export function keepCaret(field: Node, caret: Range, side?: 'before' | 'behind')
     if (offset === undefined) return isThere ? live : null;
     // The browser moves it where it writes a blank anew, and a command where it parts or joins lines.
     return isThere && textAround(field, live)[0].length === offset ? live : caretAt(field, offset);
+  };
+}
+
+/**
+ * Before what somebody at the given caret has written over the selected text. Nowhere while that is still there, or where
+ * nobody can tell.
+ */
+export function keepWrittenOver(field: Node, selected: Range): (writer: Range) => Range | null {
+  const { startContainer, startOffset } = selected;
+  const isInLine = isTextNode(startContainer) && startOffset > 0;
+  const text = textIn(selected);
+  const start = selected.cloneRange();
+  start.collapse(true);
+  const keep = keepCaret(field, start);
+  return writer => {
+    const place = keep();
+    if (!place || textAround(field, place)[1].startsWith(text)) return null;
+    const written = writer.cloneRange();
+    written.setStart(place.startContainer, place.startOffset);
+    const { endContainer: container, endOffset } = written;
+    const offset = endOffset - textIn(written).length;
+    if (isTextNode(container) && offset >= 0) return fromInfo({ container, offset });
+    // By the letters before it alone, a line's start is the end of the one above.
+    return isInLine ? place : null;
   };
 }

@@ -1,4 +1,4 @@
-import { matches } from '../dom/nodeKinds';
+import { matches, newerCard } from '../dom/nodeKinds';
 import { closest } from '../dom/walkNodes';
 
 /** A card of the newer editor keeps its title and the like hidden before its address, where no selection begins. */
@@ -13,4 +13,20 @@ export function withWholeCard(given: Range): Range {
   const range = given.cloneRange();
   range.setStartBefore(card);
   return range;
+}
+
+/** Where something comes in: of its cards the newer editor reads only what it has written there itself. */
+export function besideCard(caret: Range): Range {
+  const card = closest(caret.startContainer, newerCard);
+  if (!card) return caret;
+  const before = document.createRange();
+  before.setStart(card, 0);
+  before.setEnd(caret.startContainer, caret.startOffset);
+  const head = before.cloneContents();
+  for (const hidden of head.querySelectorAll('var')) hidden.remove();
+  const place = document.createRange();
+  if (head.textContent) place.setStartAfter(card);
+  else place.setStartBefore(card);
+  place.collapse(true);
+  return place;
 }

@@ -37,8 +37,7 @@ test('code takes in a line with a break in it as plain text', async () => {
   placeCaret(editor, 'one');
   await userEvent.keyboard('{Delete}');
   const block = editor.field.querySelector<HTMLElement>('.vq-code')!;
-  expect(block).toHaveProperty('innerText', expect.stringMatching(/^onetw\so$/));
-  expect(block.querySelector('b, span')).toBeNull();
+  expect(block.innerHTML).toBe('<div>onetw<br>o</div>');
 });
 
 const commented = '<span style="-vq-comment: t1;">two</span>';

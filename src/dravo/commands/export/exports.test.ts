@@ -77,6 +77,13 @@ test('the card of a document is its link in Word', async () => {
   expect(_rels).toContain(href);
 });
 
+test('raised and lowered text is that in a Word document, too', async () => {
+  await open('<div>10<sup>2</sup> H<sub>2</sub>O</div>');
+  const { document: main } = editor.queryCommandValue('exportWord') as Parts;
+  const raised = [...parse(main).getElementsByTagName('w:vertAlign')].map(each => each.getAttribute('w:val'));
+  expect(raised).toEqual(['superscript', 'subscript']);
+});
+
 const inCell = (content: string) =>
   `<table><tbody><tr><td>${content}</td><td><div>b</div></td></tr></tbody></table>`;
 const inCode = (content: string) => `<div style="-vq-codeblock: true;">${content}</div>`;
@@ -91,6 +98,8 @@ test.each([
   ],
   ['a line of code with a break in it', inCode('<div>a\nb</div>'), ['a\nb\n']],
   ['an indent out of a code editor', '<div><span style="white-space: pre;">    </span>a</div>', ['    a']],
+  ['an indent of wide blanks before a format', '<div>\u3000\u3000<b>a</b>b</div>', ['\u3000\u3000ab']],
+  ['text that is laid out in its markup', '<div>\n\ta\n\t<b>b</b>\n\t\tc</div>', ['a b c']],
   ['a line of code that ends in no text', inCode('<div>a<vq-todo /></div><div>b</div>'), ['a \nb\n']],
 ])('%s makes a document that Word opens', async (_, content, lines) => {
   await open(content);

@@ -34,11 +34,15 @@ interface Run {
   end: number;
 }
 
-const whiteSpace = /\s/g;
+/** Any white space. A line feed in the markup shows as one blank with all that lays out the lines around it. */
+const blank = '(?:[ \\t]*[\\r\\n][ \\t\\r\\n]*|\\s)';
 
 /** The term as written; a blank stands for any white space. */
 function getFindInNoteRegex(term: string, caseSensitive: boolean): TermMatcher {
-  return plainTermMatcher(new RegExp(escapeRegexChars(term).replace(whiteSpace, '\\s')), caseSensitive);
+  const pattern = escapeRegexChars(term).replace(/\s+/g, ({ length }) =>
+    length === 1 ? blank : '\\s'.repeat(length),
+  );
+  return plainTermMatcher(new RegExp(pattern), caseSensitive);
 }
 
 export function termMatcher(

@@ -159,6 +159,7 @@ test.each([
   ['<div>cat two</div>', 'two', 'x', '<div>cat x</div>'],
   [`<div>${'cat,'.repeat(150)}</div>`, 'cat', 'x', `<div>${'x,'.repeat(150)}</div>`],
   ['<div>a</div><div><a href="h:a">cat</a></div>', 'cat', '', '<div>a</div><div><br /></div>'],
+  ['<div>my\n    cat, my cat</div>', 'my cat', 'x', '<div>x, x</div>'],
   ['<div>a c</div><div>at cat</div>', 'cat', 'x', '<div>a c</div><div>at x</div>'],
   [
     '<ul><li><div>c</div></li><li><div>at</div></li><li><div>cat</div></li></ul>',

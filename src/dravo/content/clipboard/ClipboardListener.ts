@@ -4,7 +4,7 @@ import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
-import { keepCaret } from '../../base/range/keepCaret';
+import { keepCaret, keepWrittenOver } from '../../base/range/keepCaret';
 import { RememberedSelection } from '../../base/range/RememberedSelection';
 import { equal, selectRange } from '../../base/range/rangePoints';
 import { type ClipboardPayload, partInNote } from './copy';
@@ -19,9 +19,12 @@ const withPublicLinks = (html: string) =>
   });
 
 const putsIn = ({ command, value }: CommandEvent): boolean =>
-  /^paste(plain)?$/.test(command) ||
+  (/^paste(plain)?$/.test(command) && !(value as { fromDrag?: boolean } | undefined)?.fromDrag) ||
   (command === 'resources' &&
     [value].flat().some(entry => (entry as { action?: string })?.action === 'insert'));
+
+/** They run a paste of their own, for the caret where it is now. */
+const isInsertion = ({ command }: CommandEvent) => /^insert(?:text|html)$/.test(command);
 
 /** Fills the browser's clipboard events, and asks the host for what is to be pasted. */
 export class ClipboardListener extends BasePlugin {
@@ -33,9 +36,10 @@ export class ClipboardListener extends BasePlugin {
   /** What the host's answer to a paste is going to replace. */
   private pasted?: RememberedSelection;
   /** Where the host was asked to paste, and the time: it may answer when one has written on. */
-  private asked?: { caret(): Range | null; time: number };
+  private asked?: { placeFor(writer: Range): Range | null; time: number };
   /** Who has written on meanwhile goes on there. */
   private writer?: () => Range | null;
+  private isInserting = false;
 
   constructor() {
     super('dravo.listeners.ClipboardListener');
@@ -141,18 +145,22 @@ export class ClipboardListener extends BasePlugin {
 
   /** The host has answered: the selection is the one from when it was asked. */
   override handleBeforeExecCommand(event: CommandEvent): void {
-    if (putsIn(event)) this.goWhereAsked();
+    this.isInserting ||= isInsertion(event);
+    if (putsIn(event) && !this.isInserting) this.goWhereAsked();
     if (event.command === 'paste' && this.editor!.getRange()?.collapsed) this.pasted?.giveBack();
     else this.pasted?.forget();
   }
 
   private keepAsked(): void {
     const { field, config } = this.editor!;
-    const caret = this.editor!.getRange();
+    const range = this.editor!.getRange();
     this.asked = undefined;
     // In a shared note others may change the text around it.
-    if (caret?.collapsed && field.contains(caret.startContainer) && !config.realtime.enabled)
-      this.asked = { caret: keepCaret(field, caret), time: performance.now() };
+    if (!range || !field.contains(range.commonAncestorContainer) || config.realtime.enabled) return;
+    // Of pictures nobody can tell whether they have been written over.
+    if (!range.collapsed && !String(range)) return;
+    const placeFor = range.collapsed ? keepCaret(field, range) : keepWrittenOver(field, range);
+    this.asked = { placeFor, time: performance.now() };
   }
 
   private goWhereAsked(): void {
@@ -162,7 +170,7 @@ export class ClipboardListener extends BasePlugin {
     const now = this.editor!.getRange();
     if (!asked || performance.now() - asked.time > clipboardPatience || context.isComposing) return;
     if (!now?.collapsed || !field.contains(now.startContainer)) return;
-    const place = asked.caret();
+    const place = asked.placeFor(now);
     if (!place || equal(place, now)) return;
     const isBefore = now.compareBoundaryPoints(Range.START_TO_START, place) < 0;
     this.writer = keepCaret(field, now, isBefore ? 'before' : 'behind');
@@ -171,6 +179,7 @@ export class ClipboardListener extends BasePlugin {
 
   override handleAfterExecCommand(event: CommandEvent): void {
     this.copied?.forget();
+    if (isInsertion(event)) this.isInserting = false;
     if (!putsIn(event)) return;
     const writer = this.writer?.();
     this.writer = undefined;

@@ -33,6 +33,8 @@ const table = (...cells: string[]) =>
 const bold = (text: string) => `<span style="font-weight: bold;">${text}</span>`;
 const commented = (text: string) => `<span style="-vq-comment: t1;">${text}</span>`;
 const link = (text: string, site = 'a') => `<a href="https://${site}.example/">${text}</a>`;
+const card = (text: string) =>
+  `<a href="https://a.example/" style="--vq-type: bookmark;"><var title="title" style="display:none;">T</var>${text}</a>`;
 const code = (...texts: string[]) => `<div style="-vq-codeblock: true;">${lines(...texts)}</div>`;
 
 const task = (text: string, checked = false) => lines(`<vq-todo checked="${checked}" />${text}`);
@@ -71,6 +73,8 @@ test.each<[string, string, string | object, string]>([
     lines(`a ${commented('b')}1`, '2|'),
   ],
   ['lines in a link', lines(link('a|b')), plain('1\n2'), lines(link('a1'), link('2|b'))],
+  ['a word before a card of the newer editor', lines(card('|x')), plain('a'), lines(`a|${card('x')}`)],
+  ['lines in a card', lines(card('x|y')), plain('1\n2'), lines(`${card('xy')}1`, '2|')],
   ['a line and its end', lines('ab|cd'), plain('1\n'), lines('ab1', '|cd')],
   ['a line end alone', lines('ab|cd'), plain('\n'), lines('ab', '|cd')],
   ['a word over a word', lines('a ‹b› c'), plain('x'), lines('a x| c')],
@@ -104,6 +108,12 @@ test.each<[string, string, string | object, string]>([
     `<ul>${items('1', '2|')}</ul>`,
   ],
   [
+    'a list of links in a link',
+    lines(link('a|b')),
+    `<ul><li>${link('x', 'b')}</li></ul>`,
+    `${lines(link('a'))}<ul>${items(`${link('x', 'b')}|`)}</ul>${lines(link('b'))}`,
+  ],
+  [
     'items beside which a page has written their numbers',
     lines('|'),
     '<ol><li value="1">1</li><li value="2">2</li></ol>',
@@ -111,12 +121,24 @@ test.each<[string, string, string | object, string]>([
   ],
   ['a table in an item', `<ul>${items('a|')}</ul>`, table('1', lines('2')), `<ul>${items('a1', '2|')}</ul>`],
   ['a table in a line', lines('a|b'), table('1'), `${lines('a')}${table(lines('1'))}${lines('|b')}`],
+  [
+    'a heading cell, and one that keeps its blanks',
+    lines('a|b'),
+    '<table><tr><th>1</th><td style="white-space: pre-wrap">2\n3</td></tr></table>',
+    `${lines('a')}${table(lines(bold('1')), lines('<span style="white-space: pre-wrap;">2\n3</span>'))}${lines('|b')}`,
+  ],
   ['a table in an empty note', lines('|'), table('1'), `${lines('')}${table(lines('1'))}${lines('|')}`],
   [
     'a table, a rule and code in a cell',
     `${lines('x')}${table(lines('a|'))}${lines('y')}`,
     `${table('1')}<hr>${code('2')}`,
     `${lines('x')}${table(lines('a1', '2|'))}${lines('y')}`,
+  ],
+  [
+    'words with readings above them',
+    lines('|'),
+    '<ruby>東<rt>とう</rt>京<rt>きょう</rt></ruby>',
+    lines('東(とう)京(きょう)|'),
   ],
   ['a heading in an empty line', lines('|'), '<h2>x</h2>', '<h2>x|</h2>'],
   [
@@ -132,16 +154,42 @@ test.each<[string, string, string | object, string]>([
     lines('a', 'b c|'),
   ],
   [
+    'lines of a form, and of a page’s own elements',
+    lines('|'),
+    '<fieldset><legend>a</legend>b<label style="display: block">c</label></fieldset><x-a style="display: block">d</x-a>',
+    lines('a', 'b', 'c', 'd|'),
+  ],
+  [
     'a wrapper around paragraphs',
     lines('a|b'),
     '<div style="color: red; width: 90px"><div>1</div><div>2</div></div>',
     lines('a<span style="color: red;">1</span>', '<span style="color: red;">2</span>|b'),
   ],
   [
+    'code from a dark window',
+    lines('a|b'),
+    '<div style="color: #ccc; background-color: #1f1f1f; font-family: Menlo"><div>1</div></div>',
+    lines(
+      'a<span style="color: rgb(204, 204, 204); font-family: Menlo; background-color: rgb(31, 31, 31);">1</span>|b',
+    ),
+  ],
+  [
     'what lays a page out',
     lines('a|'),
     '<span style="float: left; margin: 9px; position: fixed; orphans: 2; font-weight: 700"><code>x</code></span>',
     lines(`a<code>${bold('x')}</code>|`),
+  ],
+  [
+    'marked words, and what a page says of other phrases',
+    lines('a|'),
+    '<mark>1</mark><time style="font-weight: bold">2</time>',
+    lines(`a<span style="background-color: rgb(255, 250, 165); -vq-highlight: true;">1</span>${bold('2')}|`),
+  ],
+  [
+    'words that a blog only colours by a mark',
+    lines('a|'),
+    '<mark style="background-color: rgba(0, 0, 0, 0); color: red">1</mark>',
+    lines('a<span style="color: red;">1</span>|'),
   ],
   [
     'the page’s own classes',
@@ -255,6 +303,13 @@ test.each([
   await start(lines('|'));
   paste(html);
   expect(savedWithCaret()).toBe(after);
+});
+
+test('the newer editor’s code stays code, also if its encoded form has the letters of an office program’s styles', async () => {
+  await start(lines('|'));
+  const style = '--vq-codeblock:true;--vq-code:WyJhYiA9IGxpbmsoYSkiLCJjIl0;';
+  paste(`<div style="${style}">ab&nbsp;=&nbsp;link(a)<br>c</div>`);
+  expect(editor.field.querySelector('.vq-code')?.children).toHaveLength(2);
 });
 
 test('a card of the newer editor that comes first is copied and deleted with its hidden title', async () => {

@@ -30,6 +30,7 @@ import { createListItem } from '../../base/lists/listQueries';
 import { hasVisibleContent, paragraphFor } from '../../base/paragraphs/paragraph';
 import { normalize } from '../../base/range/normalize';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
+import { besideCard } from '../../base/range/withWholeCard';
 import { formattingAt, wrapInFormatting } from '../../base/styles/CaretFormat';
 
 const holdsBlocks = (node: Node) => [...node.childNodes].some(isBlockNode);
@@ -44,8 +45,9 @@ const isClosed = (block: Element | null): boolean => matches(block, 'vq-table, t
 const isBlank = (line: HTMLElement) => isSeeminglyEmpty(line) && !/[ \u00a0]/.test(line.textContent ?? '');
 
 /** Where content goes that comes in at the range's start: in a line, wherever there is one. */
-export function pastePoint({ startContainer: container, startOffset: offset }: Range): Range {
-  const caret = fromInfo({ container, offset });
+export function pastePoint({ startContainer, startOffset }: Range): Range {
+  const caret = besideCard(fromInfo({ container: startContainer, offset: startOffset }));
+  const { startContainer: container, startOffset: offset } = caret;
   const isBesideText = [offset - 1, offset].some(at => isInlineNode(container.childNodes[at]));
   return isTextNode(container) || isBesideText ? caret : normalize(caret);
 }
@@ -268,15 +270,18 @@ export function paste(given: HTMLElement[], caret: Range, matchStyle: boolean): 
   const blocks = withoutCode(given, start);
   const around = inlineAncestors(start);
   const kept = around.filter(element => (element === link ? isInLink : matchStyle));
-  if (isInLink)
-    for (const inner of blocks.flatMap(block => [...block.querySelectorAll('a')])) flattenElement(inner);
   const [first] = blocks;
-  if (blocks.length === 1 && (isLine(first) || (isHeader(first) && !holdsBlocks(first)))) {
+  const isOneLine = blocks.length === 1 && (isLine(first) || (isHeader(first) && !holdsBlocks(first)));
+  const lines = isOneLine ? blocks : blocks.filter(isLine);
+  // These become a part of the link. Lists and tables stand between its halves, and keep their own.
+  if (isInLink)
+    for (const inner of lines.flatMap(line => [...line.querySelectorAll('a')])) flattenElement(inner);
+  if (isOneLine) {
     const left = around.find(element => !kept.includes(element));
     if (left && !isInLink) liftOutOf(left, start);
     insertInLine(first, seams, matchStyle);
   } else {
-    for (const line of blocks.filter(isLine)) wrapContentIn(line, kept);
+    for (const line of lines) wrapContentIn(line, kept);
     insertBlocks(blocks, seams, matchStyle);
     for (const seam of [start, end]) joinTwins(seam);
   }

@@ -45,6 +45,20 @@ test.each<[string, () => unknown, string]>([
   expect(editor.field.textContent).toContain(expected);
 });
 
+test.each<[string, () => unknown]>([
+  ['a Tab', () => press('{Tab}')],
+  ['a drop from another window', () => paste({ fromDrag: true })],
+])('%s comes where one is, while a paste is still awaited elsewhere', async (_, write) => {
+  await start();
+  collapse();
+  await press('{Control>}v{/Control}');
+  placeCaret(editor, 'four');
+  await write();
+  const [first, last] = [...editor.field.children].map(line => line.textContent);
+  expect(first).toBe('one two three');
+  expect(last).not.toBe('four');
+});
+
 test.each<[string, () => unknown, string]>([
   ['the answer', () => paste(), 'one P threefour'],
   ['the answer, the selection having gone', () => afterwards(paste), 'one P threefour'],
@@ -64,9 +78,11 @@ test.each<[string, () => unknown, string]>([
     () => afterwards(() => press('X').then(() => paste())),
     'one twoXP threefour',
   ],
+  ['a letter over it, then the answer', () => press('X').then(() => paste()), 'one PX threefour'],
+  ['two lines over it, then the answer', () => press('X{Enter}Y').then(() => paste()), 'one PXY threefour'],
 ])('a paste that was asked for, and %s', async (_, go, expected) => {
   await start();
   await press('{Control>}v{/Control}');
   await go();
-  expect(editor.field.textContent).toBe(expected);
+  expect(editor.field.textContent!.replaceAll('\u00a0', ' ')).toBe(expected);
 });

@@ -1,11 +1,10 @@
-import { dropHolders, rebuildPastedLists } from '../../../common/word/rebuildPastedLists';
+import { dropHolders, hasOfficeStyle, rebuildPastedLists } from '../../../common/word/rebuildPastedLists';
 import { changeTagName } from '../../base/dom/changeNodes';
 import { isEmptyContent, isSeeminglyEmpty } from '../../base/dom/emptiness';
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 
-const isOffice = (element: Element) =>
-  (element.getAttribute('style') ?? '').includes('mso') || /(?:^|\s)Mso/.test(element.className);
+const isOffice = (element: Element) => hasOfficeStyle(element) || /(?:^|\s)Mso/.test(element.className);
 
 /** A browser hands an office program's empty lines on as blocks without height. */
 function keepEmptyLines(content: DocumentFragment): void {

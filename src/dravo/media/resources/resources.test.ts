@@ -205,6 +205,16 @@ test('code holds no files', async () => {
   expect(editor.execCommand('resources', { action: 'insert', ...resources.aa11 })).toBe(false);
 });
 
+test('a file that comes before a card of the newer editor is not in its hidden title', async () => {
+  const title = '<var title="title" style="display:none;">Title</var>';
+  const card = `<a href="https://a.example/" style="--vq-type: bookmark;">${title}https://a.example/</a>`;
+  await open(`<div>x</div>${card}`);
+  editor.field.focus();
+  placeCaret(editor, 'https://a', 'before');
+  editor.execCommand('resources', { action: 'insert', ...resources.aa11 });
+  expect(savedContent(editor)).toContain(`<vq-media hash="aa11" type="image/png" />${card}`);
+});
+
 test('an empty hash names no file, not even one that has none', async () => {
   await open(`<div>${stored[0]}</div>`);
   slugs()[0].removeAttribute('data-hash');

@@ -3,11 +3,15 @@ import type { EditorView } from 'prosemirror-view';
 import { clipboardPatience } from '../../../common/host/clipboardPatience';
 import { type KeptRange, keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
+import { isComposing } from '../views/isComposing';
 
 let asked: { place: KeptRange; text: string; end(): void } | undefined;
 
 const textOf = ({ doc }: EditorState, { from, to }: Pick<KeptRange, 'from' | 'to'>) =>
   doc.textBetween(from, to, '\n', '*');
+
+/** In the note's text, or in code, which has an editor of its own. */
+const isWriting = (view: EditorView) => view.hasFocus() || !!document.activeElement?.closest('.cm-editor');
 
 /** The host was asked to paste. Until it answers one may write on; a press chooses another place. */
 export function expectPaste(view: EditorView): void {
@@ -31,7 +35,7 @@ export function pasteWhereAsked<T>(view: EditorView, paste: () => T): T {
   asked?.end();
   const { selection, tr, doc } = view.state;
   const isThere = !place || place.isGone || (place.from === selection.from && place.to === selection.to);
-  if (isThere || !selection.empty || !view.hasFocus() || view.composing) return paste();
+  if (isThere || !selection.empty || !isWriting(view) || isComposing(view)) return paste();
   const writer = keepRange(view, selection.from);
   // It takes the place of what was selected, but not of what has been written over that.
   const to = textOf(view.state, place) === text ? place.to : place.from;

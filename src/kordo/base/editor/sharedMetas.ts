@@ -13,7 +13,7 @@ export const asUpkeep = (tr: Transaction): Transaction => asNoChange(tr).setMeta
 
 export const isNoChange = (tr: Transaction): boolean => !!tr.getMeta(pluginKeys.changes)?.ignoreChanged;
 
-/** Others have changed the note below the version of it that is on show. */
+/** The host has something to save though the text on show is the same: a comment, or what others write below a version. */
 export const asChangeBelow = (tr: Transaction): Transaction =>
   tr.setMeta(pluginKeys.changes, { changedBelow: true });
 

@@ -24,6 +24,7 @@ test.each([
     '<?xml version="1.0"?><!DOCTYPE vq-note SYSTEM "x"><vq-note title="t">\n  <div>a</div>\n  <div>b</div>\n</vq-note>',
     'doc(p("a"), p("b"))',
   ],
+  ['<div>a<br></br>b</div>', 'doc(p("a"), p("b"))'],
   ['<div>a</div><br/><div>b</div>', 'doc(p("a"), p, p("b"))'],
   ['<div>a<br/></div><div><br/></div>', 'doc(p("a"), p)'],
   ['<ul><li>A<ul><li>B</li></ul><div>C</div></li></ul>', 'doc(ul(li(p("A")), ul(li(p("B"))), li(p("C"))))'],
@@ -264,6 +265,23 @@ test.each(['--vq-title:Done; --vq-capsuletext:true;', '--vq-name:Done; --vq-memb
     expect(line.textBetween(0, line.content.size, '', '*').replace(/\u00a0/g, ' ')).toBe('a b * c d');
   },
 );
+
+test.each([
+  ['https://a.test/', 'doc(bookmark)'],
+  ['b https://a.test/', 'doc(p("b"), bookmark)'],
+  ['https://a.test/b', 'doc(bookmark, p("b"))'],
+  ['https://a.btest/', 'doc(bookmark, p("b"))'],
+  ['https://a.te', 'doc(bookmark)'],
+])('what the older editor has written into a card stands beside it: %s', (text, expected) => {
+  const title = '<var title="title" style="display:none;">Title</var>';
+  const card = `<a href="https://a.test/" style="--vq-type:bookmark;">${title}${text}</a>`;
+  expect(String(read(card))).toBe(expected);
+});
+
+test('words that the older editor has written beside a meeting stay', () => {
+  const card = '<a title="wemeet" hreflang="{&quot;type&quot;:&quot;wemeet&quot;}">m</a>';
+  expect(String(read(`<div>a ${card} <b>b</b></div>`))).toBe('doc(p("a "), wemeet, p(" ", bold("b")))');
+});
 
 test('a formula without a source stays a formula', () => {
   const { doc, mathblock } = schema.nodes;

@@ -234,6 +234,24 @@ it.each([
 });
 
 it.each([
+  ['a list', schema.node('ul', null, schema.node('li', null, p('one')))],
+  ['a table', schema.node('table', null, schema.node('tr', null, schema.node('td', null, [p('one')])))],
+])('gives %s that one drags as a copy names of its own, by which the page finds its parts', (_, source) => {
+  open([source, p('two')]);
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));
+  const dataTransfer = new DataTransfer();
+  const { left, top } = block(0).getBoundingClientRect();
+  const start = { bubbles: true, ctrlKey: true, clientX: left + 9, clientY: top + 9, dataTransfer };
+  block(0).dispatchEvent(new DragEvent('dragstart', start));
+  dragEvent('drop', block(1), dataTransfer);
+  const names: string[] = [];
+  view.state.doc.descendants(({ attrs }) => {
+    if (attrs.blockId) names.push(attrs.blockId);
+  });
+  expect([names.length, new Set(names).size]).toEqual([2, 2]);
+});
+
+it.each([
   ['a quote', quote('one two')],
   ['a cell', schema.node('table', null, schema.node('tr', null, schema.node('td', null, [p('one two')])))],
 ])('puts a word out of %s between the letters that it is dropped on', (_source, source) => {

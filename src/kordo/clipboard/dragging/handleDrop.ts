@@ -20,6 +20,7 @@ import { readOutsideHtml } from '../pastedHtml';
 import { textSlice } from '../textSlice';
 import { withoutLineEnd } from '../wholeLines';
 import { dropRemovesProtectedNode, getDropContext } from './dragState';
+import { copyOf } from './startDrag';
 
 /** The content as the place takes it. */
 export function transformForDrop(
@@ -116,6 +117,7 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
   event.preventDefault();
   const processed = transformForDrop(view, original, $drop, dragging);
   if (dropRemovesProtectedNode(view, original, processed)) return true;
+  const isCopy = !!dragged && !dragging?.move;
 
   const answer = view.someProp('handleDropEvent', handle =>
     handle(view, event, processed, dragging ?? {}, $drop, original),
@@ -126,7 +128,10 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
     if (view.state.doc !== doc) view.focus();
     return true;
   }
-  const { insertPos, insertTo, tr = view.state.tr, slice = processed } = answer || {};
+  const { insertPos, insertTo, tr = view.state.tr, slice: content = processed } = answer || {};
+  const slice = isCopy
+    ? new Slice(copyOf(content.content, true), content.openStart, content.openEnd)
+    : content;
   const from = insertPos ?? dropPointAt(view, event, $drop.pos, slice);
   const to = insertTo ?? from;
 

@@ -89,21 +89,25 @@ function withoutBlocks(slice: Slice): Slice {
   return slice.openStart === slice.openEnd && content.firstChild?.isInline ? new Slice(content, 0, 0) : slice;
 }
 
-/** What is said of words and blocks stays with them: a copy has no comments. */
-function withoutComments(content: Fragment): Fragment {
+/**
+ * What is said of words and blocks stays with them: a copy has no comments. Where it is put, it gets names of its own,
+ * by which the page finds cells and sections.
+ */
+export function copyOf(content: Fragment, isPut = false): Fragment {
   return Fragment.fromArray(
     content.content.map(node => {
       const marks = node.marks.filter(({ type }) => type.name !== 'comment');
       if (node.isText) return node.mark(marks);
       const { comment, ...attrs } = node.attrs;
-      return node.type.create(attrs, withoutComments(node.content), marks);
+      const own = isPut ? { ...attrs, blockId: null } : attrs;
+      return node.type.create(own, copyOf(node.content, isPut), marks);
     }),
   );
 }
 
 function heldSlice(slice: Slice, isCopy: boolean): Slice {
   const held = withoutBlocks(slice);
-  return isCopy ? new Slice(withoutComments(held.content), held.openStart, held.openEnd) : held;
+  return isCopy ? new Slice(copyOf(held.content), held.openStart, held.openEnd) : held;
 }
 
 /** What is selected in a code block comes out of it as lines of text. */

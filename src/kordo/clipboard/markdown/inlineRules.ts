@@ -11,13 +11,13 @@ export const address: InlineRule = (state, silent) => {
 
 /**
  * A password mixes letters of both cases, digits and signs, and is worth nothing without one of them: "R^QWJ^c3AZh!".
- * "Fe^3+^/Fe^2+^", "**iPhone15Pro**", code and links are none.
+ * "Fe^3+^/Fe^2+^", "C~n~H~2n+2~", "**iPhone15Pro**", code and links are none.
  */
 export function isPassword(word: string): boolean {
   // In "(**GPT-4o mini**)" the format begins inside the brackets.
   const bare = word.replace(/^["'([]+|["')\].,;:!?]+$/g, '');
   if (/(?:^|\W)(?:\*\*|__|~~|==|`)|^([*_~^]).*\1$|`.+`|\]\(|:\/\//.test(bare)) return false;
-  const text = bare.replace(/([~^])[\d+-]+\1/g, '');
+  const text = bare.replace(/([~^])[\dn+-]+\1/g, '');
   const runs = text.match(/[a-z]+|[A-Z]+|\d+|[^a-zA-Z\d]+/g) ?? [];
   const isMixed = [/[a-z]/, /[A-Z]/, /\d/, /[^a-z\d]/i].every(kind => kind.test(text));
   return isMixed && text.length >= 8 && runs.length >= text.length * 0.4;
@@ -138,9 +138,5 @@ const ofSigns = new RegExp(
 
 export function noEmoji({ tokens }: StateCore): void {
   for (const token of tokens.flatMap(({ children }) => children ?? []))
-    if (
-      token.type === 'text' &&
-      (ofSigns.test(token.content) || token.content.match(/[!-~]+/g)?.some(isPassword))
-    )
-      token.type = 'text_special';
+    if (token.type === 'text' && ofSigns.test(token.content)) token.type = 'text_special';
 }

@@ -15,7 +15,7 @@ import { createMarkdownParser } from './markdownParser';
 import { trackMarkdownInHtml } from './trackMarkdownInHtml';
 
 /** What makes blocks, or items, of a line. */
-const blocks = ['blockquote', 'list', 'heading', 'hr'];
+const blocks = ['blockquote', 'list', 'heading', 'lheading', 'hr'];
 
 /** Amid a sentence a line goes on with it: "3. May" is a day there, and "- 5 °C" is cold. */
 function goesOnInLine(text: string, { $from, $to }: Selection): boolean {

@@ -210,6 +210,10 @@ const ownKeys = CodeView.domEventHandlers({
   },
 });
 
+/** Code that is set in by blanks goes on so: mixed with tabs, Python and YAML can't be read any more. */
+const unitOf = ({ doc }: EditorState): string =>
+  /^(?:\t| {2,4})/m.exec(doc.sliceString(0, 10_000))?.[0] ?? '\t';
+
 /** Formatting moves blanks: the writer goes on behind the same letter as before. */
 function behindSameLetter(before: string, text: string): number {
   let letters = before.replace(/\s/g, '').length;
@@ -276,7 +280,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           slots.language.of([]),
           highlightLayers,
           CodeView.domEventHandlers(settings.domEventHandlers),
-          indentUnit.of('\t'),
+          indentUnit.compute(['doc'], unitOf),
           codeKeys(view, getPos, step),
           slots.theme.of([]),
           slots.lineWrap.of(wrapping(wraps())),

@@ -189,6 +189,13 @@ interface Change {
   isAnswer?: boolean;
 }
 
+/** By their names cells are known, and a row by that of its first one. */
+function cellNameIn(node: Node | null | undefined): string | undefined {
+  const role = node?.type.spec.tableRole;
+  if (role === 'row') return cellNameIn(node!.firstChild);
+  return role === 'cell' ? node!.attrs.blockId : undefined;
+}
+
 /** One write of the editor's document. */
 class Writer {
   private readonly words = new Map<Node, Piece[]>();
@@ -361,12 +368,12 @@ class Writer {
     const [takenOlds, takenNows] = [new Set(same.map(([old]) => old)), new Set(same.map(([, now]) => now))];
     const free = (from: number, to: number, taken: Set<number>) =>
       Array.from({ length: to - from }, (_, i) => from + i).filter(index => !taken.has(index));
-    // A cell that has moved may read like the one whose place it takes.
-    const names = olds.map(old => this.mapping.nodeOf(old)?.attrs.blockId);
-    const isAnother = (i: number, j: number) => {
-      const { type, attrs } = nows[j];
-      return type.spec.tableRole === 'cell' && attrs.blockId !== names[i] && names.includes(attrs.blockId);
-    };
+    // A cell or row may read like one beside it, as when it takes the place of that.
+    const were = olds.map(old => cellNameIn(this.mapping.nodeOf(old)));
+    const are = nows.map(node => cellNameIn(node));
+    const [before, standing] = [new Set(were), new Set(are)];
+    const isAnother = (i: number, j: number) =>
+      were[i] !== are[j] && ((!!are[j] && before.has(are[j])) || (!!were[i] && standing.has(were[i])));
     const pairs: Pair[] = [];
     let [old, now] = [0, 0];
     const [allOlds, allNows] = [free(0, olds.length, takenOlds), free(0, nows.length, takenNows)];

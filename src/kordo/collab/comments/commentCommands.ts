@@ -3,6 +3,7 @@ import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { asChangeBelow } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import {
   hideSelectMenu,
@@ -74,8 +75,15 @@ const exec = (
 /** Whom the host lets only read the note changes nothing of what is said about it either. */
 const isReadOnly = () => editorStore.getState().noteInformation.editable === false || !hasListeners();
 
+/** Without a connection only this page has what was said, and the host's copy once it is told. */
+const tellHost = (view: EditorView) => view.dispatch(asChangeBelow(view.state.tr));
+
 const change = (run: (value: Given, view: EditorView) => boolean) =>
-  exec((value, view) => !isReadOnly() && run(value, view));
+  exec((value, view) => {
+    if (isReadOnly() || !run(value, view)) return false;
+    tellHost(view);
+    return true;
+  });
 
 const query = (answer: (value: Given, view: EditorView) => unknown): CommandModule<Given> => ({
   queryCommandValue: ({ value, view }) => answer(value ?? {}, view),
@@ -216,6 +224,7 @@ const deleteComment: CommandModule<Given> = {
       return removeThread.execCommand?.({ name, value, state, dispatch, view, editor });
     }
     comments().updateComment({ guid: commentId, threadGuid: threadId, status: CommentStatus.DELETED });
+    tellHost(view);
     return true;
   },
   ...query(

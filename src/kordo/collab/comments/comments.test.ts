@@ -13,6 +13,8 @@ import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
 import { lockSelection, restoreText, unlockSelection } from '../../crypt/lockedText';
+import { changeNotice } from '../../note/changes/changeNotice';
+import { changesPlugin } from '../../note/changes/changesPlugin';
 import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
 import { annotationConverter } from './AnnotationConverter';
 import { commentManager } from './CommentManager';
@@ -45,7 +47,7 @@ async function openNote(...blocks: Node[]) {
   delegator.registerUpdateListner((update, guid, origin) => {
     view.someProp('onCommentYDocUpdate', handle => handle(view, update, guid, origin));
   });
-  ({ view } = openShared(blocks, [commentPlugin()]));
+  ({ view } = openShared(blocks, [commentPlugin(), changesPlugin()]));
   await started();
 }
 
@@ -108,6 +110,24 @@ test('a thread on text marks it, takes replies up to the limit, and follows its 
   expect(view.state.doc.toString()).toBe('doc(p(italic("now one twofold three")))');
   expect(ask('threadState', { threadId: guid })).toEqual({ status: 2, quoteInNote: false });
   expect(threads('undeleted')).toEqual([]);
+});
+
+test('the host is told to save what is only said, too', async () => {
+  await openNote(p('one'));
+  select(1, 4);
+  run('addThread', { ...ask('ySelection'), text: 'Why?' });
+  const [{ guid: threadId }] = threads('undeleted');
+  const isTold = (name: string, value: object) => {
+    changeNotice.flush();
+    vi.mocked(HostNotifier.send).mockClear();
+    expect(run(name, { threadId, ...value })).toBe(true);
+    changeNotice.flush();
+    return vi.mocked(HostNotifier.send).mock.calls.some(([told]) => told === 'contentChanged');
+  };
+  expect(isTold('replyThread', { text: 'Because.' })).toBe(true);
+  const commentId = threads('undeleted')[0].comments![1].guid;
+  expect(isTold('editComment', { commentId, text: 'Because of you.' })).toBe(true);
+  expect(isTold('deleteComment', { commentId })).toBe(true);
 });
 
 test('who may only read a note changes no comment, and writes nothing when somebody else does', async () => {

@@ -16,7 +16,7 @@ import { asUpkeep, showsVersion } from '../../base/editor/sharedMetas';
 import { domRectAtPos } from '../../base/geometry/domGeometry';
 import { setContentLoaded, showCounter } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { nodeViewInstances } from '../../base/views/nodeViewInstances';
+import { isComposing } from '../../base/views/isComposing';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { vqmlWriter } from '../../base/vqml/vqmlWriter';
@@ -72,15 +72,6 @@ const isAtOpening = ({ state: { selection, doc } }: EditorView): boolean =>
 function scrollTo(view: EditorView, top: number): void {
   const rect = domRectAtPos(view, view.state.selection.head);
   if (rect) window.scrollBy(0, rect.top - top);
-}
-
-/** Whether a word is composed in the note, or in code, which has an editor of its own. */
-function isComposing({ composing, state }: EditorView): boolean {
-  const { $head } = state.selection;
-  const code = $head.depth
-    ? nodeViewInstances.getInstances<{ isComposing?: boolean }>($head.before())?.instance
-    : undefined;
-  return composing || !!code?.isComposing;
 }
 
 /** The text in which one writes stands in the new line, too, and that is of the same kind and place: there a word goes on. */

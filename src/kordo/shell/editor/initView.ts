@@ -1,4 +1,4 @@
-import { EditorState, type Transaction } from 'prosemirror-state';
+import { EditorState, NodeSelection, type Transaction } from 'prosemirror-state';
 import { ReplaceStep } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
@@ -10,6 +10,7 @@ import { withinUndoStep } from '../../base/commands/undoSteps';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { followChange } from '../../base/document/keptRanges';
+import { isInOneTextblock } from '../../base/document/places';
 import {
   isPressed,
   leaveCaretToPerson,
@@ -143,6 +144,24 @@ function keepFormat(tr: Transaction, { storedMarks, selection }: EditorState): v
 }
 
 /**
+ * What an extension of the browser corrects comes without any event, and before the news of where the caret is: the note
+ * still takes for selected what was so before. Only what is written in the place of lines, or cells, replaces them.
+ */
+function writeWhereItCame(
+  { state, dispatch }: EditorView,
+  from: number,
+  to: number,
+  _text: string,
+  write: () => Transaction,
+): boolean {
+  const { selection } = state;
+  const isOver = from === selection.from && to === selection.to;
+  if (isOver || isInOneTextblock(selection) || selection instanceof NodeSelection) return false;
+  dispatch(write());
+  return true;
+}
+
+/**
  * At each of its updates React notes where the caret stands in a focused field, and counts through all text of an
  * editable element for it: a button that changes its colour would cost more than the key that was pressed. The view
  * keeps the note's caret itself, so React gets to see no editable element.
@@ -186,6 +205,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
     getNoteWidth: () => ({ noteWidth: editor.noteWidth, fullWidth: editor.fullWidth }),
     attributes: () => ({ style: noteStyle() }),
     handleDOMEvents: { focus: onFocus, blur: onBlur, keydown: onKeyDown, mousedown: onMouseDown },
+    handleTextInput: writeWhereItCame,
     dispatchTransaction(this: EditorView, made: Transaction) {
       const { state } = this;
       // Nothing is drawn over what a phone's keyboard has changed in the page a moment ago.

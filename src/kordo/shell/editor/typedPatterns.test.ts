@@ -5,6 +5,7 @@ import { loadEmojis } from '../../../common/text/emoticons';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { block, openNote, p } from '../../base/testing/noteView';
+import { typeText } from '../../base/writer/typeText';
 import { keymapPlugins } from './keymapPlugins';
 import { patternsFeature } from './typedPatterns';
 
@@ -42,11 +43,20 @@ test.each([
   ['[a](b.com) c', 'p(link("a"), " c")'],
   ['[a](http://b.co/c_(d)) e', 'p(link("a"), " e")'],
   ['[a](http://b.co),[c](http://d.co) ', 'p("[a](http://b.co),[c](http://d.co) ")'],
+  ['root@10.0.0.5 vue@3.4.1 ', 'p("root@10.0.0.5 vue@3.4.1 ")'],
   ['![a](http://b.test/c.png) ', 'img, p'],
   ['![a](http://b.test/c.png)(d) ', 'p("![a](http://b.test/c.png)(d) ")'],
   ['![a](javascript:b) ', 'p("![a](javascript:b) ")'],
 ])('typing %j', async (keys, expected) => {
   expect(String(await type(keys))).toBe(`doc(${expected})`);
+});
+
+test('the wide blank of a Japanese keyboard ends a pattern like any other', () => {
+  platform.init('ios');
+  const view = openNote([patternsFeature], [p('##|')], [history(), ...keymapPlugins()]);
+  typeText(view, '\u3000');
+  typeText(view, 'a');
+  expect(String(view.state.doc)).toBe('doc(h("a"))');
 });
 
 test('a number between colons is an emoji only by itself', async () => {

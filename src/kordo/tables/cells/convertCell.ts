@@ -1,5 +1,6 @@
 import { Fragment, type Node } from 'prosemirror-model';
 import { deepEqual } from '../../../common/data/deepEqual';
+import { narrow } from '../../../common/text/narrow';
 import { type CellTypeData, type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import {
   capsules,
@@ -236,8 +237,10 @@ function isDayFirst({ dateFormat }: CellTypeData): boolean {
 export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
   const { type, data } = typeInfo;
   const text = typedText(cell);
-  if (isTyped(type) && text.includes(',') && isAll(ungrouped(text), numberIn(text)))
-    return retyped(cell, typeInfo).copy(line(cell, ungrouped(text)));
+  // Spreadsheets put blanks around amounts, and behind their currency.
+  const figure = ungrouped(narrow(text).replace(/^([¥$€])\s+/, '$1'));
+  if (text && isTyped(type) && figure !== cell.textContent && isAll(figure, numberIn(figure)))
+    return retyped(cell, typeInfo).copy(line(cell, figure));
   const isPicked = isSelect(type) || ['date', 'member', 'checkBox', 'attachment'].includes(type);
   if (!text || !isPicked || typeInfoOf(cell).type === type) return fitCell(cell, typeInfo);
   const isForeign = typeInfoOf(cell).type === 'text' && isDayFirst(data);

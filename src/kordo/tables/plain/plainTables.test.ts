@@ -223,6 +223,27 @@ describe('commands', () => {
   });
 
   it.each([
+    ['a column', 'a', 'c', '1* b / 2* d / 3* '],
+    ['all cells', 'a', 'd', '1* x* / 2* y* / 3* z*'],
+    ['a row above others', 'a', 'b', '1* x* / c d'],
+  ])('paste more rows than there are over %s', (_what, from, to, expected) => {
+    open(
+      table([
+        ['a', 'b'],
+        ['c', 'd'],
+      ]),
+    );
+    selectCells(from, to);
+    const copied = table([
+      ['1', 'x'],
+      ['2', 'y'],
+      ['3', 'z'],
+    ]);
+    pasteIntoCells(view, new Slice(Fragment.from(copied), 0, 0));
+    expect(cells()).toBe(expected);
+  });
+
+  it.each([
     ['#FFFFFF', '', undefined],
     ['#ffffff', '#ffffff', undefined],
     ['#0081c2', '#0081c2', '#FFFFFF'],

@@ -152,12 +152,16 @@ export function pasteCellGrid(
   // From below, so that the places above still hold.
   for (let row = bottom - 1; row >= top; row--) {
     const cells = grid.rows[row - top].content.map((cell, i) => {
-      const blockId = names.has(cell.attrs.blockId) ? null : cell.attrs.blockId;
       const column = left + columns[row - top][i];
       // A row is as old as it was, whatever is pasted or dragged into it.
       const isIntoRow = adapt === pastedCell || adapt === fitCell;
-      const there = isIntoRow ? table.nodeAt(map.map[row * map.width + column]) : null;
+      const slot = row * map.width + column;
+      const there = isIntoRow ? table.nodeAt(map.map[slot]) : null;
       const { createTime, createMember } = (there ?? cell).attrs;
+      // Its place keeps its name, too: in a shared note the cells beside it would count as moved.
+      const isFirstSlot = [1, map.width].every(step => map.map[slot - step] !== map.map[slot]);
+      const brought = names.has(cell.attrs.blockId) ? null : cell.attrs.blockId;
+      const blockId = there && isFirstSlot ? there.attrs.blockId : brought;
       // Its column stays as wide as it is.
       const own = { colwidth: null, blockId, createTime, createMember };
       if (!isSmart) {
@@ -229,8 +233,11 @@ export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
   }
   if (!grid) return false;
   const [width, height] = [place.right - place.left, place.bottom - place.top];
-  // In several cells it is repeated, as far as they go.
-  if (selection.ranges.length > 1) grid = repeatGrid(grid, width, height);
+  const whole = TableMap.get(table.node);
+  const across = place.right < whole.width ? width : Math.max(width, grid.width);
+  const down = place.bottom < whole.height ? height : Math.max(height, grid.height);
+  // In several cells it is repeated, as far as they go. Behind the last column and row there is room for all of it.
+  if (selection.ranges.length > 1) grid = repeatGrid(grid, across, down);
   // One value fills a single cell, which may be a merged one. Anything larger has all the room from there on.
   else if (grid.rows.flatMap(({ content }) => content).length === 1) grid = oneCell(grid, width, height);
   const dispatch = (tr: Transaction) => view.dispatch(asUndoStep(asPaste(tr)).scrollIntoView());

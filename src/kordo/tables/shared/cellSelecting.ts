@@ -3,6 +3,7 @@ import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, inSameTable } from 'prosemirror-tables';
 import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { isStill } from '../../../common/dom/isStill';
 import { unobserved } from '../../base/editor/frameworkInternals';
 import { lendCells } from '../../base/tables/LentCells';
 import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
@@ -75,8 +76,8 @@ export function armCellSelectionDrag(view: EditorView, press: MouseEvent): boole
   view.isCellHeld = true;
   let hasBegun = false;
   const end = new AbortController();
-  const on = (type: string, listener: () => void) =>
-    view.root.addEventListener(type, listener, { signal: end.signal });
+  const on = (type: string, listener: (event: Event) => void, capture = false) =>
+    view.root.addEventListener(type, listener, { signal: end.signal, capture });
   const markHeld = (isHeld: boolean) => unobserved(view, () => table.classList.toggle('cells-held', isHeld));
   const finish = () => {
     if (end.signal.aborted) return;
@@ -106,6 +107,15 @@ export function armCellSelectionDrag(view: EditorView, press: MouseEvent): boole
   on('dragend', finish);
   // A dragged cell that is drawn anew by its drop tells of no end.
   on('drop', finish);
+  // Who lets go where he has pressed means no more than that. All that is selected would go over other cells.
+  const endAsPress = (drop: Event) => {
+    if (domCellAt(view, drop.target) !== element && !isStill(press, drop as DragEvent)) return;
+    drop.preventDefault();
+    drop.stopPropagation();
+    hasBegun = false;
+    finish();
+  };
+  on('drop', endAsPress, true);
   return true;
 }
 

@@ -105,7 +105,7 @@ function addRows(tr: Transaction, at: TableRect, row: number, count: number): vo
   const isInside = row > 0 && row < map.height;
   let model: number | null = Math.max(0, row - 1);
   if (rowIsHeader(map, table, model)) model = isInside ? row : null;
-  const cells: Node[] = [];
+  const cells: (() => Node)[] = [];
   for (let column = 0; column < map.width; column++) {
     const offset = map.map[row * map.width + column];
     if (isInside && offset === map.map[(row - 1) * map.width + column]) {
@@ -114,10 +114,14 @@ function addRows(tr: Transaction, at: TableRect, row: number, count: number): vo
       column += attrs.colspan - 1;
     } else {
       const type = model === null ? td : table.nodeAt(map.map[model * map.width + column])!.type;
-      cells.push(type.createAndFill(isSmart(table) ? { typeInfo: typeOfColumn(table, column) } : null)!);
+      const attrs = isSmart(table) ? { typeInfo: typeOfColumn(table, column) } : null;
+      cells.push(() => type.createAndFill(attrs)!);
     }
   }
-  tr.insert(startOfRow(at, row), Array<Node>(count).fill(rowType.create(null, cells)));
+  // Each cell gets a name of its own: by that its files, its dates and an undo find it.
+  const newCells = () => cells.map(create => create());
+  const rows = Array.from({ length: count }, () => rowType.create(null, newCells()));
+  tr.insert(startOfRow(at, row), rows);
 }
 
 /** Deletes a row. Merged cells that reach into others stay there, with all that they hold. */

@@ -1,4 +1,5 @@
 import fc from 'fast-check';
+import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -673,4 +674,61 @@ it('who has opened the menu of a column that another deletes writes on in the ce
   await settle(...pages);
   typeText(view, '!');
   expect(textsOf(pages[0])[1]).toEqual(['A0!', 'C0']);
+});
+
+const rowOf = (texts: readonly string[]): Node => block('tr', ...texts.map(text => block('td', p(text))));
+
+/** Where the text of a cell begins. */
+const textAt = ({ view: { state } }: Client, slot: number) =>
+  TableMap.get(state.doc.firstChild!).map[slot] + 3;
+
+const pasteAt =
+  (slot: number, ...rows: string[][]) =>
+  (page: Client): void => {
+    const { view } = page;
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, textAt(page, slot))));
+    pasteIntoCells(view, new Slice(Fragment.from(block('table', ...rows.map(rowOf))), 0, 0));
+  };
+
+const typeAt =
+  (slot: number, text: string) =>
+  (page: Client): void =>
+    page.view.dispatch(page.view.state.tr.insertText(text, textAt(page, slot)));
+
+it.each<[string, ((page: Client) => void)[]]>([
+  ['a paste over cells that read alike', [pasteAt(0, ['10', '11', '12'])]],
+  ['a paste that adds a column', [pasteAt(1, ['10', '11', '12'])]],
+  [
+    'the drag of a row above an empty one',
+    [({ view }) => view.dispatch(insertRow(view.state.tr, 0, 2)), page => drag(page, 'row', 1, 0)],
+  ],
+  [
+    'a paste that adds rows, of which one is deleted',
+    [
+      pasteAt(3, ['a'], ['b'], ['c']),
+      typeAt(7, 'x'),
+      typeAt(10, 'y'),
+      page => deleteLines(page, deleteRows, 2),
+    ],
+  ],
+])('undo and redo bring back each cell of a shared table in its place after %s', async (_what, steps) => {
+  const table = block('smarttable', rowOf(['1', '2', '3']), rowOf(['4', '5', '6']));
+  const page = openShared([table, p('end')], pluginsOf(tablesFeature));
+  await started();
+  const { undoManager } = pluginKeys.yUndo.getState(page.view.state)!;
+  const now = () => String(page.view.state.doc);
+  const shown = [now()];
+  for (const step of steps) {
+    undoManager.stopCapturing();
+    step(page);
+    shown.push(now());
+  }
+  for (const before of shown.slice(0, -1).reverse()) {
+    undoManager.undo();
+    expect(now()).toBe(before);
+  }
+  for (const after of shown.slice(1)) {
+    undoManager.redo();
+    expect(now()).toBe(after);
+  }
 });

@@ -135,6 +135,14 @@ describe('the structure', () => {
     expect(types()).toBe(Array(200).fill('text number percent').join(' / '));
   });
 
+  it('gives the cells of all rows that a paste adds names of their own, by which their files find them', async () => {
+    await open(smart([type('text'), type('attachment')], [['', '']]));
+    view.dispatch(view.state.tr.setSelection(caretIn([0, 0])));
+    const rows = ['a', 'b', 'c'].map(text => block('tr', block('td', p(text))));
+    pasteIntoCells(view, new Slice(Fragment.from(block('table', ...rows)), 0, 0));
+    expect(new Set(tableNode().children.map(row => row.lastChild!.attrs.blockId)).size).toBe(3);
+  });
+
   it('takes in all rows that are pasted over a single selected cell, and keeps the width of its columns', async () => {
     const columns = [type('text'), type('text')];
     await open(
@@ -690,6 +698,16 @@ it('counts pasted figures that have commas, as spreadsheets show them, and leave
   }
   expect(texts()).toBe('-1200.50 / 1300 / May 3,000 / 0,125 / 2000000');
   expect(columnStatistics(tableNode())[0]).toMatchObject({ count: 3, sum: '2,000,099.5' });
+});
+
+it('counts pasted amounts that a spreadsheet has set apart from their currency and the edges', async () => {
+  await open(smart([type('currency', { decimal: 'none' })], [[''], [''], ['']]));
+  view.dispatch(view.state.tr.setSelection(caretIn([0, 0])));
+  const lines = ['\u00a0$\u00a0\u00a0 1,200.00', '\u00a0$\u00a0 300.50\u00a0', '\u00a0￥500.00'];
+  const rows = lines.map(line => block('tr', block('td', p(line))));
+  pasteIntoCells(view, new Slice(Fragment.from(block('table', ...rows)), 0, 0));
+  expect(texts()).toBe('$1200.00 / $300.50 / ¥500.00');
+  expect(columnStatistics(tableNode())[0]).toMatchObject({ count: 3, sum: '2,000.5' });
 });
 
 it.each([

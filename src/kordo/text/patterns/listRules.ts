@@ -62,6 +62,8 @@ const todo: TypebehindRule = {
   process(state, dispatch, [, mark], start, end, trigger) {
     const $start = state.doc.resolve(start);
     if (trigger === '\n' || !atStartOfParagraph($start, true)) return;
+    // Behind a word of another format only the blank is next to it.
+    if (state.doc.textBetween($start.start(), start, null, '\ufffc').trim()) return;
     const list = innermostList($start);
     if (list && list.type.name !== 'ul') return;
     const checked = /x/i.test(mark ?? '');

@@ -132,7 +132,8 @@ function isTyped({ match, start, end, trigger }: PendingRule, doc: Node): boolea
   if (typedEnd > doc.content.size || doc.textBetween(start, end, null, leaf) !== match[0]) return false;
   const $end = doc.resolve(end);
   if (trigger === '\n') return $end.parentOffset === $end.parent.content.size;
-  return doc.textBetween(end, typedEnd, null, leaf).replaceAll('\u00a0', ' ') === trigger;
+  // The blank of a Japanese keyboard is a wide one.
+  return doc.textBetween(end, typedEnd, null, leaf).replace(/[\u00a0\u3000]/g, ' ') === trigger;
 }
 
 function applyPending(pending: PendingRule, state: EditorState): Transaction {

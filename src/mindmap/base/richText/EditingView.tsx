@@ -6,6 +6,7 @@ import {
   useEffect,
   useLayoutEffect,
   useMemo,
+  useRef,
 } from 'react';
 import { flushSync } from 'react-dom';
 import { type Descendant, Path, type Range, Editor as Slates } from 'slate';
@@ -35,6 +36,7 @@ import { resumedWord } from './resumedWord';
 import { toggleMark } from './richTextCommands';
 import { SelectionMenu } from './SelectionMenu';
 import { takeCorrection } from './takeCorrection';
+import { takeInUntold } from './takeInUntold';
 import { chooseMarks } from './writingPlace';
 
 function Block({ element, attributes, children }: RenderElementProps) {
@@ -197,10 +199,13 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
   }, [editor, onMountEditor]);
 
   const word = useMemo(() => resumedWord(editor), [editor]);
+  /** What the browser has said that it will write. */
+  const announced = useRef<InputEvent>(undefined);
 
   // The same function as long as it can be: with another, the editor listens anew.
   const onBeforeInput = useCallback(
     (event: InputEvent) => {
+      announced.current = event;
       if (!/Composition/.test(event.inputType)) word.end();
       if (IS_ANDROID) return takeOverInput(editor, event);
       // After a letter at a caret that it doesn't know of yet, the editor goes back to where it believed it.
@@ -273,6 +278,9 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
           settleSoon(editor);
         }}
         onInput={event => {
+          const isTold = announced.current?.defaultPrevented === false;
+          announced.current = undefined;
+          if (!isTold && !IS_ANDROID) takeInUntold(editor);
           takeInLetters(editor);
           coverPlaceholder(editor, event.currentTarget);
         }}

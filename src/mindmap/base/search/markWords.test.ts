@@ -8,6 +8,7 @@ test.each([
   ['a word over two formats', '<b>bold</b> plain', 'd p', ['d p']],
   ['words that follow each other over formats', 'a<b>ba</b>bab', 'ab', ['ab', 'ab', 'ab']],
   ['a word over two lines', '<p>te</p><p>a</p>', 'tea', ['te', 'a']],
+  ['a name that a Mac has taken apart', '한글.md'.normalize('NFD'), '한글', ['한글'.normalize('NFD')]],
   ['words after letters that grow in lower case', 'İİ tea', 'tea', ['tea']],
 ])('marks %s', (_, html, word, expected) => {
   const element = document.createElement('div');

@@ -1,7 +1,9 @@
+import { matchesIn, plainTermMatcher } from '../../../common/search/searchTermMatcher';
+
 const removed = /[-[\]/{}()*+?.\\^$|]/g;
 
 /** What is looked for: the word without the characters that older searches took for patterns. */
-export const searchText = (word: string): string => word.replace(removed, '').toLowerCase();
+export const searchText = (word: string): string => word.replace(removed, '');
 
 /** Wraps what stands between two places of one line. Each piece keeps its formats. */
 function wrap(first: Text, from: number, last: Text, to: number): void {
@@ -29,16 +31,11 @@ export function markWord(root: Element, word: string): number {
   while (walker.nextNode()) {
     const node = walker.currentNode as Text;
     texts.push({ node, start: all.length });
-    // Letters whose lower case is longer would shift what follows.
-    all += [...node.data]
-      .map(letter => (letter.toLowerCase().length === letter.length ? letter.toLowerCase() : letter))
-      .join('');
+    all += node.data;
   }
-  const found: number[] = [];
-  for (let at = all.indexOf(wanted); at >= 0; at = all.indexOf(wanted, at + wanted.length)) found.push(at);
+  const found = [...matchesIn(plainTermMatcher(wanted), all)];
   // From the last to the first, so that offsets before a mark stay right.
-  for (const start of found.reverse()) {
-    const end = start + wanted.length;
+  for (const [start, end] of found.reverse()) {
     const touched = texts.filter(text => text.start < end && text.start + text.node.length > start);
     for (const line of new Set(touched.map(({ node }) => lineOf(node)))) {
       const pieces = touched.filter(({ node }) => lineOf(node) === line);

@@ -175,13 +175,15 @@ export class RemarkEditorContainer {
     const { layout, text } = this;
     const { id } = this.node.data;
     this.untie?.();
+    // The host still has it, and would keep it.
+    const isTakenBack = !isSaving && text?.isChanged;
     if (isSaving) text?.end();
     else text?.takeBack();
     this.editor.cleanup();
     this.element.remove();
     store.setState({ richTextEditor: null });
     layout.template.remarkEditorModal = null;
-    layout.handler.showRemark(id);
+    layout.handler.showRemark(id, isTakenBack);
     layout.dispatch('nodeRemarkEditing', { nodeId: id, status: false });
   }
 }

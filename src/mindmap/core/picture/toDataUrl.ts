@@ -1,7 +1,10 @@
 import { takeImagesIn } from '../../base/takeImagesIn';
 import { svgAddress } from '../../base/ui/svgElement';
+import { resetNodeSize } from '../layout/measureNode';
 import { dragSectionOf, findHighestAndWidthestNode } from '../layout/nodeBox';
 import { HTagDefaultStyle, MAX_CANVAS_SIZE, TREE_DIRECTION } from '../layoutConstants';
+import { NodeView } from '../render/NodeView';
+import { updateNodeContent } from '../render/updateNodeContent';
 import { removeMarks } from '../SearchHighlight';
 import type { TreeLayout } from '../TreeLayout';
 
@@ -48,6 +51,20 @@ export function drawWriting(layout: TreeLayout): void {
   layout.update({ isContentChange: false });
 }
 
+/**
+ * Puts that text into a copy of the drawing, though no other node makes room for it there: the note may be closed
+ * before it is saved again.
+ */
+function showWriting(copy: Element, layout: TreeLayout): void {
+  const { editingNode, data, theme } = layout;
+  const group = copy.querySelector<SVGGElement>('.node--edited');
+  if (!editingNode || !group) return;
+  resetNodeSize(data, theme, false);
+  const container = group.querySelector<SVGForeignObjectElement>('.node__content-container')!;
+  const text = group.querySelector<HTMLDivElement>('.node__content-text')!;
+  updateNodeContent(Object.assign(new NodeView(editingNode), { group, container, text }), layout);
+}
+
 /** The drawing by itself; nothing before the tree is drawn. */
 function copyDrawing(layout: TreeLayout): SVGSVGElement | undefined {
   const { treeContainer, scale, resourceBaseUrlList } = layout;
@@ -55,6 +72,7 @@ function copyDrawing(layout: TreeLayout): SVGSVGElement | undefined {
   if (!layout.renderer.viewOf(layout.data.id)) return;
   const copy = treeContainer.cloneNode(true) as SVGSVGElement;
   const group = copy.querySelector('#tree__group')!;
+  showWriting(copy, layout);
   for (const unseen of copy.querySelectorAll(
     '.drag-section, .node--linked-hover, .node--remarked-hover, [visibility="hidden"], [display="none"]',
   ))

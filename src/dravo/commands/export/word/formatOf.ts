@@ -11,6 +11,8 @@ const codeGround = 'rgb(246, 246, 248)';
 
 const alignments = ['start', 'center', 'right'];
 
+const positions: Record<string, string> = { super: 'superscript', sub: 'subscript' };
+
 /** The formatting that the element gives to its text. */
 export function marksOf(element: HTMLElement): Mark[] {
   const style = getComputedStyle(element);
@@ -36,7 +38,10 @@ export function marksOf(element: HTMLElement): Mark[] {
   if (style.fontStyle === 'italic') marks.push({ type: 'italic' });
   if (textDecorationLine.includes('underline')) marks.push({ type: 'underline' });
   if (textDecorationLine.includes('line-through')) marks.push({ type: 'strikethrough' });
-  marks.push({ type: 'fontsize', attrs: { value: String(Number.parseFloat(fontSize)) } });
+  const position = positions[style.verticalAlign];
+  // Word makes it smaller itself.
+  if (position) marks.push({ type: position });
+  else marks.push({ type: 'fontsize', attrs: { value: String(Number.parseFloat(fontSize)) } });
   marks.push({ type: 'fontname', attrs: { fontname: fontFamily } });
   const href = element.matches('a') && element.getAttribute('href');
   if (href) marks.unshift({ type: 'link', attrs: { href } });

@@ -18,6 +18,13 @@ const isAsWritten = (text: Text) =>
   ![text.previousSibling, text.nextSibling].some(isBlockNode) &&
   /^(?:pre|break-spaces)/.test(getComputedStyle(text.parentElement!).whiteSpace);
 
+/** Elsewhere the line feeds and tabs that lay markup out show as one blank, or as none beside another. */
+function asShown(data: string, before?: ExportNode): string {
+  const text = data.replace(/ *[\t\r\n][ \t\r\n]*/g, ' ');
+  const isApart = before && before.type !== 'br' && !before.text?.endsWith(' ');
+  return isApart || !/^ *[\t\r\n]/.test(data) ? text : text.slice(1);
+}
+
 function hashOf(image: HTMLElement, resources: Record<string, ResourceDict>): string | undefined {
   const { hash, url = '' } = image.dataset;
   if (hash && hash !== 'undefined') return hash;
@@ -52,11 +59,12 @@ class NoteReader {
 
   private text(node: Text, into: ExportNode, marks: Mark[], attrs: ExportAttributes): void {
     const data = node.data.replaceAll(zeroWidthSpace, '');
-    const keepsLayout = /^\s|\n/.test(data) && isAsWritten(node);
-    // White space between blocks is no line.
-    if (!data || !(this.line || keepsLayout || data.trim() || data.includes('\u00a0'))) return;
+    const keepsLayout = /^\s|[\t\n]/.test(data) && isAsWritten(node);
+    // White space between blocks is no line. The wide blanks that set a Chinese paragraph in are text.
+    if (!data || !(this.line || keepsLayout || /[^ \t\r\n\f]/.test(data))) return;
     const { content } = this.openLine(into, attrs);
-    for (const [at, text] of (keepsLayout ? data.split('\n') : [data]).entries()) {
+    const texts = keepsLayout ? data.split('\n') : [asShown(data, content.at(-1))];
+    for (const [at, text] of texts.entries()) {
       if (at) content.push(exportNode('br'));
       if (text) content.push({ ...exportNode('text'), text, marks });
     }

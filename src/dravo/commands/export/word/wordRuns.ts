@@ -20,6 +20,8 @@ function propertyOf({ type, attrs = {} }: Mark): (Property | null)[] {
   if (type === 'italic') return [property('i')];
   if (type === 'strikethrough') return [property('strike')];
   if (type === 'bold') return [property('b')];
+  // 10² is not 102.
+  if (type === 'superscript' || type === 'subscript') return [property('vertAlign', { val: type })];
   if (type === 'fontsize') return textSize(attrs.value);
   return type === 'fontname' ? [textFont(attrs.fontname)] : [];
 }

@@ -1,6 +1,7 @@
 import { inertDocument, parseInert } from '../../../../common/dom/inertDocument';
 import { getLogger } from '../../../../common/log/loggers';
 import { escapeMarkup } from '../../../../common/text/escapeMarkup';
+import { withoutBreakEnds } from '../../../../common/text/withoutBreakEnds';
 import { moveChildren, replaceWithAll } from '../../page/domNodes';
 import type { HeadInfo } from '../../tables/headInfos';
 import { getStyleProperty, setStyleProperty } from '../styles';
@@ -62,7 +63,7 @@ const sectionsAsText = (markup: string) =>
 
 /** The note's elements, outside the page, in the shape that the readers expect. */
 export function stageNote(markup: string): HTMLElement {
-  const container = parseInert(openEmptyElements(formsAsBlocks(sectionsAsText(markup))));
+  const container = parseInert(openEmptyElements(withoutBreakEnds(formsAsBlocks(sectionsAsText(markup)))));
   const unread = container.querySelectorAll(unreadElements);
   if (unread.length || /<[!?]/.test(markup)) {
     for (const element of unread) element.remove();

@@ -96,12 +96,41 @@ function wearInnerFormats(chip: Element): void {
   }
 }
 
+/** Of a card only its address is read. A person's words before it, behind it or within it stand beside the card. */
+function freeTextInCard(card: Element): void {
+  const shown = card.cloneNode(true) as Element;
+  for (const hidden of shown.querySelectorAll('var')) hidden.remove();
+  const { textContent: text } = shown;
+  const address = card.getAttribute('href') ?? '';
+  let start = 0;
+  if (!text.endsWith(address)) while (start < address.length && text[start] === address[start]) start++;
+  const rest = address.slice(start);
+  const words = text.slice(start, text.length - rest.length).trim();
+  if (!address || !text.endsWith(rest) || !/[\p{L}\p{N}]/u.test(words)) return;
+  if (start) card.after(words);
+  else card.before(words);
+}
+
+/** A meeting's whole line is read as its card: what stands before or behind it gets lines of its own. */
+function partFromMeeting(link: Element): void {
+  const line = link.parentElement!;
+  const [head, rest] = ['div', 'div'].map(name => line.ownerDocument.createElement(name));
+  while (link.previousSibling) head.prepend(link.previousSibling);
+  while (link.nextSibling) rest.append(link.nextSibling);
+  const holdsContent = (part: Element) =>
+    /\S/.test(part.textContent) || part.querySelector(':not(br)') !== null;
+  if (holdsContent(head)) line.before(head);
+  if (holdsContent(rest)) line.after(rest);
+}
+
 /**
  * The older editor writes into the element of a date, a member or an option what is typed beside it. Here such a
  * chip is one letter without text of its own: the words go where they were seen, and a chip that was written over
  * is only words. It also puts links and formats of a chip within.
  */
 export function freeTextBesideChips(container: Element): void {
+  for (const card of container.querySelectorAll('a[style*="--vq-type"]')) freeTextInCard(card);
+  for (const link of container.querySelectorAll('div > a[title="wemeet"][hreflang]')) partFromMeeting(link);
   for (const chip of container.querySelectorAll(chips)) {
     if (isWrittenOver(chip)) {
       const words = plainTwin(chip);

@@ -1,11 +1,13 @@
 import { type ReactNode, useState } from 'react';
 import { isInputMethodKey } from '../../../../common/dom/inputMethod';
+import { narrow } from '../../../../common/text/narrow';
 import form from '../../../../common/ui/controls/form.module.css';
 import { clockTime } from '../../dates/clockTime';
 import { kordoL10n } from '../../l10n/localizer';
 import { Calendar, startOfDay } from './Calendar';
 
-const timePattern = '([01]?[0-9]|2[0-3]):?([0-5][0-9])';
+/** Who writes Chinese has another colon on the key, and who writes Japanese other digits, too. */
+const timePattern = '([01０１]?[0-9０-９]|[2２][0-3０-３])[:：]?([0-5０-５][0-9０-９])';
 
 /** The day at the time that was written, which the field's pattern has checked. */
 function at(day: number, written: string): number {
@@ -60,7 +62,7 @@ export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, ch
       }}
       onSubmit={event => {
         event.preventDefault();
-        const written = time.trim();
+        const written = narrow(time.trim());
         onPick(at(day, written), written !== '');
       }}
     >

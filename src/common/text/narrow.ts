@@ -1,0 +1,3 @@
+/** Digits and signs as others write them: Chinese and Japanese input methods and spreadsheets have wide ones. */
+export const narrow = (text: string): string =>
+  text.replace(/[\uff01-\uff5e\uffe5]+/g, wide => wide.normalize('NFKC'));
