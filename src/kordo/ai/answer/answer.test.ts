@@ -22,10 +22,15 @@ test.each([
   ['[Ann]: 好的。\n\n- [1]: No', '<p>[Ann]: 好的。</p><ul><li><p>[1]: No</p></li></ul>'],
   ['[a][1]\n\n[1]: https://b.test', '<p><a href="https://b.test">a</a></p>'],
   ['>5 mg\n> a', '<p>&gt;5 mg</p><blockquote><p>a</p></blockquote>'],
+  [
+    '> Coming?\nYes (*^_^*)\n__init__.py',
+    '<blockquote><p>Coming?</p></blockquote><p>Yes (*^_^*)<br>__init__.py</p>',
+  ],
   ['Hi Ann,\nthanks\n--\nBob', '<p>Hi Ann,<br>thanks<br>--<br>Bob</p>'],
   ['It rained.\n---\na\n===', '<p>It rained.</p><hr><h1>a</h1>'],
   ['a {color} *b*', '<p>a {color} <em>b</em></p>'],
   ['```markdown\n# a\n\n**b**\n```', '<h1>a</h1><p><strong>b</strong></p>'],
+  ['Here is it:\n```markdown\n- a\n```\nb', '<p>Here is it:</p><ul><li><p>a</p></li></ul><p>b</p>'],
   ['<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
   [
     '[a](a.com/%E4%BD%A0) ![](b.png)',

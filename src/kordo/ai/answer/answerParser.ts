@@ -54,6 +54,10 @@ function plainLine(state: StateBlock, line: number, endLine: number, silent: boo
   return paragraph(state, line, endLine, silent);
 }
 
+/** Each line of a quote has its sign: what is right below that is the answer to it, as in a mail. */
+const belowQuote: BlockRule = ({ parentType }, _line, _endLine, silent) =>
+  silent && parentType === 'blockquote';
+
 const underlinedTitle = /.*[^\s.。][ \t]*\n {0,3}([=-])\1{2,}[ \t]*$/my;
 
 /** Below several lines or a sentence, signs only part these from what follows, and two begin the signature of a mail. */
@@ -115,6 +119,7 @@ export function answerParser(): Parser {
   parser.block.ruler.at('table', withLongRows(blockRules[0]), { alt: ['paragraph', 'reference'] });
   parser.block.ruler.at('lheading', ofTitles(blockRules.at(-2)!));
   parser.block.ruler.before('code', 'plain_line', plainLine);
+  parser.block.ruler.before('code', 'below_quote', belowQuote, { alt: ['blockquote'] });
   const { ruler } = parser.inline;
   ruler.after('text', 'path', path);
   ruler.after('text', 'code', code);

@@ -32,6 +32,7 @@ import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { addedText } from './addedText';
 import { failureTextKey } from './aiConstants';
+import { endOfText } from './assistantSays';
 import { opened, placeOfTitle, withCode, withMarkers, withTasks, withUnread } from './fitAnswer';
 import { keepMarks } from './keepMarks';
 import { keepUnread, unreadIn } from './keepUnread';
@@ -49,6 +50,7 @@ import { partAround, partBelow, partList, takeAbove } from './partLists';
 import { releaseBlock } from './releaseSplitBlocks';
 import { rewrittenCells } from './rewrittenCells';
 import { type Edits, onTop, rewrittenLines } from './rewrittenLines';
+import { selectedLines } from './selectedLines';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
 interface BlockRange extends Range {
@@ -333,7 +335,12 @@ export class AIBlockManager extends AIGatewayClient {
       this.rewrite({ ...edits, added: title ? [...onTop(doc, title), ...edits.added] : edits.added });
       return;
     }
-    const nodes = withUnread(keepMarks(withTasks(answer, all), doc, all.from, all.to), all);
+    // Where empty lines above it are selected, too, its place goes with them.
+    const isAbove = title && title.pos <= all.from && !hasRole(doc.resolve(title.pos).parent, 'item');
+    const top = isAbove ? title : undefined;
+    const size = endOfText(answer, selectedLines(all));
+    const text = keepMarks(withTasks(answer.slice(0, size), all), doc, all.from, all.to);
+    const nodes = withUnread([...(title && !top ? [title.node] : []), ...text, ...answer.slice(size)], all);
     const areLists = nodes.every(node => isList(node));
     const whole = wholeBlocks(all);
     const isInner = areLists && !!whole && isInnerList(all.$to.doc, whole);
@@ -375,8 +382,8 @@ export class AIBlockManager extends AIGatewayClient {
     // A line that was parted goes on below a list, a table or a rule.
     const isBelow = !slice.openEnd && $last.parent.isTextblock && !$last.parentOffset;
     const behind = isBelow ? $last.before() : last;
-    if (title) tr.insert(title.pos, title.node);
-    selectAnswer(tr, title?.pos ?? start, behind + (title?.node.nodeSize ?? 0));
+    if (top) tr.insert(top.pos, top.node);
+    selectAnswer(tr, top?.pos ?? start, behind + (top?.node.nodeSize ?? 0));
     this.putIn(asUndoStep(tr));
   }
 

@@ -4,6 +4,7 @@ import { partsCells } from '../../base/document/deleteText';
 import { isAtEnd, isAtStart } from '../../base/document/places';
 import { innermostList, isList } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { endOfText, opensAnswer, sourcesOf } from './assistantSays';
 import { countLines } from './keepMarks';
 import { unreadIn } from './keepUnread';
 import { endsAbove, wholeBlocks } from './meantText';
@@ -51,16 +52,20 @@ export function withCode(answer: readonly Node[], { $from, from, to }: Selection
   return nodes;
 }
 
-/** "1. Bees" and "- Hi!" may be lines of the note's own, which come back as items with all that stands below them. */
+/**
+ * "1. Bees", "- Hi!" and "> Hi!" may be lines of the note's own, which come back as items with all that stands below them,
+ * and as quotes.
+ */
 export function withMarkers(
   answer: readonly Node[],
   { $from, from, to }: Selection,
 ): readonly Node[] | undefined {
   const markers = new Map<string, string>();
   $from.doc.nodesBetween(from, to, node => {
-    if (isList(node)) markers.set(node.type.name, '');
-    const [marker, number] = (isLine(node) && /^(?:(\d+)[.)]|[-*+])\s+/.exec(node.textContent)) || [];
-    const name = number ? 'ol' : 'ul';
+    if (node.type.name === 'blockquote' || isList(node)) markers.set(node.type.name, '');
+    const [marker, number, quote] =
+      (isLine(node) && /^(?:(\d+)[.)]|[-*+]|(>))\s+/.exec(node.textContent)) || [];
+    const name = number ? 'ol' : quote ? 'blockquote' : 'ul';
     if (marker && !markers.has(name)) markers.set(name, marker);
   });
   if (!answer.some(({ type }) => markers.get(type.name))) return;
@@ -69,8 +74,8 @@ export function withMarkers(
     if (!marker) return list;
     let number = Number(list.attrs.start) || 1;
     return list.children.flatMap(item => {
-      if (!hasRole(item, 'item')) return item;
-      const [line, ...others] = item.children;
+      const [line, ...others] = hasRole(item, 'item') ? item.children : [item];
+      if (isList(item)) return item;
       const start = line.type.schema.text(marker.replace(/\d+/, String(number++)));
       return [line.copy(Fragment.from(start).append(line.content)), ...others];
     });
@@ -107,7 +112,7 @@ export function withTasks(answer: readonly Node[], selection: Selection): readon
   const olds = selectedLines(selection);
   if (!olds.some(isTask)) return answer;
   const news = answeredLines(answer);
-  const sources = oldLinesOf(texts(olds), texts(news));
+  const sources = sourcesOf(olds, news);
   const oldOf = ({ firstChild }: Node) =>
     olds[sources[news.findIndex(({ line }) => line === firstChild)] ?? -1];
   const take = (node: Node): Node[] => {
@@ -175,21 +180,24 @@ export function placeOfTitle(answer: readonly Node[], selection: Selection): num
   const olds = selectedLines(selection);
   const [old] = olds;
   if (!next || !old || !isLine(first) || !first.childCount) return;
-  const count = countLines(answer);
+  const count = countLines(answer.slice(0, endOfText(answer, olds)));
   const [isFirst, isNext] = [first, next].map(node => isPartOf(node.textContent, old.line.textContent));
   const isMore = count === olds.length + 1 && (first.type.name === 'h' || isBold(first));
   const endsSo = first.type.name === 'p' && endsInColon(first) && !first.firstChild!.marks.length;
   // A letter may begin with "Dear Ann:" in another language.
-  const isSaid = endsSo && (count !== olds.length || isNext);
+  const speaks = endsInColon(first) && opensAnswer(first) && (count > olds.length || !endsInColon(old.line));
+  const isSaid = speaks || (endsSo && (count !== olds.length || isNext));
   // In another language only their number tells.
   const hasOneMore = answeredLines(answer).filter(isHeading).length === olds.filter(isHeading).length + 1;
   const isOther = !isFirst && isTitle(next) && (isSaid || hasOneMore);
-  const isRepeated = (isFirst || isTitle(old.line)) && !isNext && !isOther;
-  if (!(isMore || isSaid) || isRepeated || old.start > startOfWords(old.line, old.$line.pos)) return;
+  const isRepeated = !speaks && (isFirst || isTitle(old.line) || isBold(old.line)) && !isNext && !isOther;
+  const isAmidLine = old.start > startOfWords(old.line, old.$line.pos);
+  if (!(isMore || isSaid) || isRepeated || (isAmidLine && !speaks)) return;
   let $above = old.$line;
   // Nor is it in the first cell of a table that is selected with others.
   const isOutside = () => hasRole($above.parent, 'item', 'list', 'box') || selection.to > $above.end();
   while (!$above.parentOffset && isOutside()) $above = $above.doc.resolve($above.before());
   const canHold = $above.parent.canReplaceWith($above.index(), $above.index(), first.type);
-  return canHold && !hasRole($above.parent, 'item') ? $above.pos : undefined;
+  if (canHold && !hasRole($above.parent, 'item')) return $above.pos;
+  return speaks ? old.$line.pos : undefined;
 }

@@ -989,6 +989,46 @@ test.each([
     'Nina\n\nMentor: Paul\n\n**Tasks**\n\n- Set up the laptop\n- Get the badge',
     'p(|Nina) p(Mentor: Paul) p(Tasks) p(todo checked=trueSet up the laptop) p(todoGet the badge|)',
   ],
+  [
+    'an empty line, a table and a line',
+    [p('|'), block('table', block('tr', cell('a'), cell('b'))), p('c|')],
+    'Here:\n\nx y',
+    'p(|Here:) p(x y|)',
+  ],
+  [
+    'a title and tasks in another language, and says so above and below',
+    [p('|one'), ...tasks.slice(1)],
+    'Here is the translation:\n\n---\n\n**x**\n\n- y\n\n---\n\n**Changes:**\n\n- z',
+    'p(|Here is the translation:) hr p(x) p(todo checked=truey) hr p(Changes:) ul(li(p(z|)))',
+  ],
+  [
+    'a heading and tasks in another language, and says more below that',
+    [block('h', '|one'), p(block('todo', { checked: true }), 'two'), p(block('todo'), 'three|')],
+    'x\n\ny\n\nz\n\nLet me know if you need more.',
+    'h(|x) p(todo checked=truey) p(todoz) p(Let me know if you need more.|)',
+  ],
+  [
+    'a bold title and tasks in another language, and says more below that',
+    [
+      p('|', schema.text('one', [schema.marks.bold.create()])),
+      p(block('todo', { checked: true }), 'two'),
+      p(block('todo'), 'three|'),
+    ],
+    '**x**\n\n- y\n- z\n\n如需修改，请告诉我。',
+    'p(|x) p(todo checked=truey) p(todoz) p(如需修改，请告诉我。|)',
+  ],
+  [
+    'an item amid a list, and says so above and below',
+    [list('a', '|one|', 'b')],
+    'Here is the text:\n\nx\n\nLet me know if you need more.',
+    'ul(li(p(a)) li(p(|Here is the text:) p(x) p(Let me know if you need more.|)) li(p(b)))',
+  ],
+  [
+    'a word of a sentence, and says so above and below',
+    [p('See |one| now')],
+    'Here is the text:\n\nx\n\nLet me know if you need more.',
+    'p(|Here is the text:) p(See x now) p(Let me know if you need more.|)',
+  ],
 ] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
   open(...blocks);
   writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));

@@ -73,6 +73,7 @@ function wordsIn(doc: Node, from = 0, to = doc.content.size, without: readonly N
 
 const answers = {
   'a line': 'mountain ocean',
+  'a title and a line': 'mountain:\n\nocean',
   lines: 'mountain\n\nocean\n\ndesert',
   items: '- mountain\n- ocean',
   'inner items': '- mountain\n  - ocean\n- desert',
@@ -155,7 +156,7 @@ test('an answer changes of a note what it says in other words, and nothing else'
 
         const about = `${before}\n${draw(after)}`;
         if (expected !== undefined) expect(draw(after), about).toBe(expected);
-        const news = answer === said ? said.match(/[a-z]{3,}/g)! : answer.split(/\s+/);
+        const news = answer === said ? said.match(/[a-z]{3,}:?/g)! : answer.split(/\s+/);
         const glue = isHalf ? '' : ' ';
         const words = [...wordsIn(doc, 0, from), ...news, ...wordsIn(doc, to)];
         expect(wordsIn(after, 0, undefined, kept).join(glue), about).toBe(words.join(glue));

@@ -3,9 +3,10 @@ import type { Selection } from 'prosemirror-state';
 import { longestInOrder, type Pair } from '../../base/document/alignChildren';
 import { hasRole, type NodeRole } from '../../base/schema/nodeRoles';
 import { findSmartTable } from '../../base/tables/tableFinders';
+import { endOfText, sourcesOf } from './assistantSays';
 import { keepMarks } from './keepMarks';
 import type { Range } from './meantText';
-import { isPartOf, oldLinesOf } from './oldLinesOf';
+import { isPartOf } from './oldLinesOf';
 import {
   answeredLines,
   aroundOf,
@@ -17,7 +18,6 @@ import {
   type NewLine,
   type OldLine,
   selectedLines,
-  texts,
 } from './selectedLines';
 
 /** The words that take the place of others in a line. */
@@ -96,6 +96,14 @@ function beside(
   return doc.textBetween(first, last).trim() ? undefined : { pos, node };
 }
 
+/** The place for what the assistant says, where other items or the rest of the line come below. */
+function rightBelow({ line, $line }: OldLine, node: Node): Added | undefined {
+  const at = $line.index() + 1;
+  return $line.parent.canReplaceWith(at, at, node.type)
+    ? { pos: $line.pos + line.nodeSize, node }
+    : undefined;
+}
+
 /** A block that an answer has by itself goes on in no list beside it, nor in a quote that it has read as such. */
 const outside = ({ around }: NewLine): NodeRole[] =>
   around.includes('blockquote') ? ['item', 'list', 'cell', 'box'] : ['item', 'list', 'cell'];
@@ -118,6 +126,8 @@ export function onTop(doc: Node, top: Added): Added[] {
 
 const becomesHeading = (old: OldLine | undefined, { line }: NewLine) =>
   line.type.name === 'h' && old?.line.type !== line.type;
+
+const isAll = <T>(all: (T | undefined)[]): all is T[] => !all.includes(undefined);
 
 const arePlain = (lines: readonly NewLine[]) => lines.every(({ around }) => !around);
 
@@ -146,13 +156,14 @@ function pairLines(
     return (isSame || isBelowList) && isAlike && (!becomesHeading(old, now) || canChange());
   };
   const most = Math.max(olds.length, news.length);
-  const inTurn = olds.slice(0, news.length).map((_, i): Pair => [i, i]);
+  const places = [...news.keys()].filter(j => !news[j].line.isLeaf);
+  const inTurn = olds.slice(0, places.length).map((_, i): Pair => [i, places[i]]);
   const repeated = sources.flatMap((old, now): Pair[] => (old === undefined ? [] : [[old, now]]));
   // Other items are items, too, be they more or fewer.
   const areItems = olds.length > 1 && olds.every(old => isItem(old) && aroundOf(old) === aroundOf(olds[0]));
   const ways = [
     // With a line more and another one less there are as many, too.
-    olds.length === news.length && !sources.includes(undefined) ? inTurn : [],
+    olds.length === places.length && places.every(j => sources[j] !== undefined) ? inTurn : [],
     longestInOrder(repeated).filter((_, __, all) => 2 * all.length >= most),
     areItems ? inTurn : [],
   ];
@@ -174,7 +185,18 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
   // Who has other lines come with boxes makes tasks of them.
   const areTasks = answer.every(({ type }) => type.name === 'todolist') && !olds.some(isTask);
   if (areDone || areTasks || olds.some(({ $line }) => findSmartTable($line))) return;
-  const sources = oldLinesOf(texts(olds), texts(news));
+  const end = endOfText(answer, olds);
+  if (end < answer.length) {
+    const edits = rewrittenLines(answer.slice(0, end), selection);
+    const old = olds.at(-1)!;
+    const said = answer
+      .slice(end)
+      .map(node => beside(old, node, 1, ['item', 'list', 'cell', 'box']) ?? rightBelow(old, node));
+    // What it adds to a list may stand below that item.
+    if (edits && isAll(said) && edits.added.every(({ pos }) => pos <= said[0].pos))
+      return { ...edits, added: [...edits.added, ...said] };
+  }
+  const sources = sourcesOf(olds, news);
   const pairs = pairLines(olds, news, sources);
   const last = answer.at(-1);
   const isRemark = last?.type === p && news.length === olds.length + 1 && !arePlain(news);
@@ -253,6 +275,5 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
     if (!isTask(old) || isDone(old) === checked) return [];
     return { pos: hasBox(old.line) ? old.$line.pos + 1 : old.$line.before(), checked };
   });
-  const isAll = <T>(all: (T | undefined)[]): all is T[] => !all.includes(undefined);
   return isAll(edits) && isAll(added) ? { lines: edits, added, ticks } : undefined;
 }

@@ -73,7 +73,7 @@ export const path: InlineRule = (state, silent) => {
 /**
  * Between letters and numbers a sign calculates, compares, or names a range: as a format it would be gone from "a*b*c",
  * "x**2", "a==b" and "3~5". So would the ends of names in code, what "a[0](b)" has in brackets, and the stars that hide
- * something in "138****1234" and "****-****-1234".
+ * something in "138****1234" and "****-****-1234", and the face of "(*^_^*)".
  */
 const ofCode = new RegExp(
   [
@@ -81,11 +81,12 @@ const ofCode = new RegExp(
     /[\da-z](?:\*|\*{3,})(?=[\da-z])|\)\*(?=[\da-z(])|[\da-z)]\*\*(?=\d)|\d\*\*(?=[a-z(])/,
     /[\da-z)\]]==(?=[\da-z('"-])|\d~(?=\d)/,
     /[\da-z)\]]\[(?=[^[\]]*\]\([^/:#.)]*\))/,
+    /(?:^|[^*])\*[^\s*\p{L}\p{N}]+\*(?!\*)/u,
     /(?:^|.)__(?:init|main)__|(?:^|.)__\w+?__(?=[('"/]|\.\w| ==? )|[./'"]__\w+?__/,
   ]
     .map(({ source }) => source)
     .join('|'),
-  'iy',
+  'isuy',
 );
 
 export const code: InlineRule = (state, silent) => {

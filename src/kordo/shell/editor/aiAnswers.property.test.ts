@@ -1,7 +1,7 @@
 /** Language models answer in Markdown, and guess well what the lines are that they got as plain text. */
 import fc from 'fast-check';
 import { history } from 'prosemirror-history';
-import type { Node } from 'prosemirror-model';
+import { Fragment, type Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import { expect, test, vi } from 'vitest';
 import { parseAIMarkdownResult } from '../../ai/answer/parseAIMarkdownResult';
@@ -85,6 +85,24 @@ const joinTight = (parts: readonly string[]) =>
     return `${above}${isLoose ? '\n\n' : '\n'}${part}`;
   });
 
+/** Puts an answer in place of some of a note's blocks. */
+function replace(note: readonly Node[], first: number, last: number, answer: string) {
+  const { nodeViews: _, ...code } = codeBlockFeature;
+  const view = openNote([clipboardFeature, code], note, [history()]);
+  const { doc, tr, schema } = view.state;
+  view.setProps({ clipboardParser: ClipboardParser.fromSchema(schema) });
+  const sizeOf = (nodes: readonly Node[]) => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
+  const from = sizeOf(doc.children.slice(0, first));
+  const to = sizeOf(doc.children.slice(0, last + 1));
+  view.dispatch(tr.setSelection(TextSelection.between(doc.resolve(from), doc.resolve(to))));
+  const writer = new AIWriter(view);
+  writer.replace(parseAIMarkdownResult(answer, { requestId: 'r' }));
+  const after = view.state.doc;
+  writer.stop();
+  view.destroy();
+  return { doc, after };
+}
+
 const news = 'mountain ocean';
 /** What models say more than they were asked. */
 const additions: Record<string, (parts: string[], at: number) => string[]> = {
@@ -115,20 +133,7 @@ test('an answer that repeats what is selected leaves it as it is, whatever it ad
         // Of few lines nobody can tell what was added.
         fc.pre(added === 'nothing' || answer.match(/[a-z].*$/gm)!.length > 3);
 
-        const { nodeViews: _, ...code } = codeBlockFeature;
-        const view = openNote([clipboardFeature, code], note, [history()]);
-        const { doc, tr, schema } = view.state;
-        view.setProps({ clipboardParser: ClipboardParser.fromSchema(schema) });
-        const sizeOf = (nodes: readonly Node[]) => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
-        const from = sizeOf(doc.children.slice(0, first));
-        const to = sizeOf(doc.children.slice(0, last + 1));
-        view.dispatch(tr.setSelection(TextSelection.between(doc.resolve(from), doc.resolve(to))));
-        const writer = new AIWriter(view);
-        writer.replace(parseAIMarkdownResult(answer, { requestId: 'r' }));
-        const after = view.state.doc;
-        writer.stop();
-        view.destroy();
-
+        const { doc, after } = replace(note, first, last, answer);
         after.check();
         const blocks = blocksIn(after);
         const old = blocks.filter(block => !block.includes(news));
@@ -141,5 +146,43 @@ test('an answer that repeats what is selected leaves it as it is, whatever it ad
       },
     ),
     { numRuns: 500 },
+  );
+});
+
+/** No word is like the old one. */
+const translate = (text: string) =>
+  text.replace(/[a-z]/g, letter => String.fromCodePoint(letter.codePointAt(0)! + 0x3d0));
+
+function translated(node: Node): Node {
+  if (node.isText) return node.type.schema.text(translate(node.text!));
+  return node.isLeaf ? node : node.copy(Fragment.from(node.children.map(translated)));
+}
+
+/** Nobody can tell which words of another language were bold, or stood before a date. */
+const withoutLooks = (blocks: readonly string[]) =>
+  blocks.map(block => block.replace(/<\w+>|date|crypt|\s/g, ''));
+
+test('an answer in another language leaves all lines what they are, whatever it says above and below', () => {
+  fc.assert(
+    fc.property(anyNote, fc.nat(99), fc.nat(99), fc.boolean(), (note, a, b, isTight) => {
+      const [first, last] = [a % note.length, b % note.length].sort((a, b) => a - b);
+      const selected = note.slice(first, last + 1);
+      const isPlain = !selected.some(({ type }) => ['codeblock', 'smarttable'].includes(type.name));
+      fc.pre(isPlain && !!selected[0].textContent && !!selected.at(-1)!.textContent);
+      const lines: string[] = [];
+      Fragment.from(selected.map(translated)).descendants(line => {
+        if (line.isTextblock && line.textContent.trim()) lines.push(textOf(line));
+      });
+      const text = lines.join(isTight ? '\n' : '\n\n');
+      const answer = `Here is the translation:\n\n${text}\n\nLet me know if you need more.`;
+      const { doc, after } = replace(note, first, last, answer);
+
+      const expected = doc.children.map((node, i) => (i < first || i > last ? node : translated(node)));
+      const blocks = blocksIn(after).filter(block => !/Here is|Let me/.test(block));
+      expect(withoutLooks(blocks), `${answer}\n\n${doc}\n\n${after}`).toEqual(
+        withoutLooks(blocksIn(doc.copy(Fragment.from(expected)))),
+      );
+    }),
+    { numRuns: 300 },
   );
 });

@@ -71,6 +71,13 @@ test.each([
   expect(shape(view)).toBe(`ol(li(p(one))) ${expected} ol(li(p(two)) li(p(three|)))`);
 });
 
+test('a mail stays as it was written, with the signs before what it quotes', () => {
+  const view = openNote([clipboardFeature, aiFeature], [p('|> Coming?'), p('Yes, I am'), p('> When?|')]);
+  view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
+  view.AIHelper!.replace(parseAIMarkdownResult('> 来吗？\n来\n> 几点？', { requestId: 'r' }));
+  expect(shape(view)).toBe('p(|> 来吗？) p(来) p(> 几点？|)');
+});
+
 /** The writer's letters are capitals, those of answers small. */
 const own = (text: string) => text.replace(/[^A-Z]/g, '');
 const answered = (text: string) => text.replace(/[^a-z]/g, '');

@@ -44,6 +44,11 @@ export function textOf(cell: Node): string {
   return lines.join(' ');
 }
 
+export const isTyped = (type: string): boolean =>
+  type === 'number' || type === 'percent' || type === 'currency';
+export const isNumeric = (type: string): boolean =>
+  isTyped(type) || type === 'degree' || type === 'progressBar';
+
 /** Whether the cell holds one line of text and nothing else. */
 export const isPlain = (cell: Node): boolean =>
   cell.firstChild!.isTextblock &&

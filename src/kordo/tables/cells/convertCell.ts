@@ -8,8 +8,10 @@ import {
   dateText,
   degreeBounds,
   isEmpty,
+  isNumeric,
   isPlain,
   isSelect,
+  isTyped,
   leavesIn,
   numberPattern,
   optionsIn,
@@ -38,11 +40,6 @@ interface Outcome {
   isWhole: boolean;
   cellValue?: string;
 }
-
-export const isTyped = (type: string): boolean =>
-  type === 'number' || type === 'percent' || type === 'currency';
-export const isNumeric = (type: string): boolean =>
-  isTyped(type) || type === 'degree' || type === 'progressBar';
 
 /** One paragraph in place of all that the cell holds, looking like its first. */
 function line(cell: Node, inline: Fragment | string): Fragment {

@@ -7,7 +7,7 @@ import { type CellTypeInfo, readTypeInfo, typeInfoOf } from '../../base/tables/c
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { columnSettings, typedCellOffsets } from '../shared/tableStructure';
 import { isSelect } from './cellValues';
-import { canTransformWithoutConfirm, convertCell } from './convertCell';
+import { conversions } from './conversions.carried';
 import { rowCreateTime } from './smartTableFormats';
 
 /** Makes the cell at a position look like another. The cell itself stays, and so does all that is the same. */
@@ -26,7 +26,9 @@ export function rewriteCell(tr: Transaction, pos: number, next: Node): void {
 export function needsConfirm(table: Node, column: number, typeInfo: CellTypeInfo): boolean {
   return typedCellOffsets(table, column).some(offset => {
     const cell = table.nodeAt(offset)!;
-    return typeInfoOf(cell).type !== typeInfo.type && !canTransformWithoutConfirm(cell, typeInfo);
+    return (
+      typeInfoOf(cell).type !== typeInfo.type && !conversions().canTransformWithoutConfirm(cell, typeInfo)
+    );
   });
 }
 
@@ -60,7 +62,7 @@ export function setColumnType(
   for (const offset of typedCellOffsets(table, column).reverse()) {
     const at = pos + 1 + offset;
     const cell = table.nodeAt(offset)!;
-    const next = convertCell(cell, typeInfo, rowCreateTime(doc.resolve(at).parent));
+    const next = conversions().convertCell(cell, typeInfo, rowCreateTime(doc.resolve(at).parent));
     const changeType = typeInfoOf(cell).type !== typeInfo.type;
     rewriteCell(tr, at, next.type.create({ ...next.attrs, changeType }, next.content));
   }

@@ -1,4 +1,4 @@
-import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model';
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import { NodeSelection, type Selection, type Transaction } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import { dropPoint } from 'prosemirror-transform';
@@ -12,13 +12,13 @@ import type {
   DropCursorRect,
 } from '../../base/editor/viewHooks';
 import { noteZoom, rectInWindow } from '../../base/geometry/domGeometry';
-import { typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { getColumnWidths, syncColumnWidths } from '../../base/tables/columnWidths';
 import { findAnyCell, findAnyTable, findCellOf, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { isEmpty } from '../cells/cellValues';
-import { arrivesWhole, carryCell, fitCell } from '../cells/convertCell';
+import { conversions } from '../cells/conversions.carried';
 import { cellGrids } from './cellGrids.carried';
 import { domCellUnderMouse } from './domCells';
 import { type CellGrid, columnsOf, sliceToCellGrid } from './sliceToCellGrid';
@@ -171,19 +171,21 @@ function takeLinesOut(
   return 'done';
 }
 
+type Adapt = (cell: Node, typeInfo: CellTypeInfo) => Node;
+
 /** A cell of a moved column. One that has another type than that, and holds something, stays as it is. */
-const carryInColumn: typeof fitCell = (cell, typeInfo) =>
-  typeInfoOf(cell).type === typeInfo.type || isEmpty(cell) ? fitCell(cell, typeInfo) : cell;
+const carryInColumn: Adapt = (cell, typeInfo) =>
+  typeInfoOf(cell).type === typeInfo.type || isEmpty(cell) ? conversions().fitCell(cell, typeInfo) : cell;
 
 /** Whether a smart table, from a column on, has no place for something that the cells hold. */
-function wouldLose(grid: CellGrid, table: TableInfo, left: number, adapt: typeof fitCell): boolean {
+function wouldLose(grid: CellGrid, table: TableInfo, left: number, adapt: Adapt): boolean {
   if (table.node.type.name !== 'smarttable') return false;
   const { width } = TableMap.get(table.node);
   const columns = columnsOf(grid.rows);
   return grid.rows.some((row, y) =>
     row.content.some((cell, i) => {
       const column = left + columns[y][i];
-      return column < width && !arrivesWhole(cell, typeOfColumn(table.node, column), adapt);
+      return column < width && !conversions().arrivesWhole(cell, typeOfColumn(table.node, column), adapt);
     }),
   );
 }
@@ -255,7 +257,8 @@ export const dropHandlerOf =
     )
       return true;
     // A row that stays in its table keeps its columns, of which it may be the only one that tells the types.
-    const carryInRow: typeof fitCell = isSameTable ? cell => cell : carryCell;
+    const { carryCell, fitCell } = conversions();
+    const carryInRow: Adapt = isSameTable ? cell => cell : carryCell;
     const adapt = tableDrag === 'row' ? carryInRow : tableDrag === 'column' ? carryInColumn : fitCell;
     // A move destroys nothing: rows that would lose something are copied, and a block stays where it is.
     if (drag.move && grid && over && tableDrag !== 'column') {

@@ -8,7 +8,7 @@ import { type HeadInfo, headHeight, headInfosOf, newHeadInfo } from '../../base/
 import { kindOf } from '../../base/tables/tableKinds';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { isSelect, optionsIn } from '../cells/cellValues';
-import { carryCell } from '../cells/convertCell';
+import { conversions } from '../cells/conversions.carried';
 
 /** The library counts its positions from a transaction's first step: it gets a fresh one. */
 function restructure(tr: Transaction, pos: number, change: (own: Transaction, at: TableRect) => void): void {
@@ -169,7 +169,7 @@ function retypeCutCells(tr: Transaction, pos: number, left: number, right: numbe
     const cell = table.nodeAt(offset)!;
     const start = map.findCell(offset).left;
     if (start < left || start >= right) continue;
-    const next = carryCell(cell, typeInfo);
+    const next = conversions().carryCell(cell, typeInfo);
     if (next.content.eq(cell.content)) tr.step(new SetAttrsStep(pos + 1 + offset, next.attrs));
   }
 }

@@ -7,8 +7,8 @@ import { isNoChange } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findCellById, findDataCell, findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
-import { dateText, isEmpty, timeIn } from '../cells/cellValues';
-import { convertCell, isNumeric } from '../cells/convertCell';
+import { dateText, isEmpty, isNumeric, timeIn } from '../cells/cellValues';
+import { conversions } from '../cells/conversions.carried';
 import { rewriteCell } from '../cells/setColumnType';
 import { rowCreateTime } from '../cells/smartTableFormats';
 
@@ -87,7 +87,11 @@ function tidyCells(tr: Transaction, transactions: readonly Transaction[], state:
         tr.setNodeAttribute(pos, 'cellValue', String(timeIn(text) ?? ''));
     } else if (typeInfo.type !== 'attachment') {
       if (isEmpty(node) && neverEmpty.includes(typeInfo.type))
-        rewriteCell(tr, pos, convertCell(node, typeInfo, rowCreateTime(state.doc.resolve(pos).parent)));
+        rewriteCell(
+          tr,
+          pos,
+          conversions().convertCell(node, typeInfo, rowCreateTime(state.doc.resolve(pos).parent)),
+        );
       // Beside its text a stored cell may say which number it holds. That is an old one now.
       const hasNumber = typeInfo.type === 'text' || isNumeric(typeInfo.type);
       if (!hasNumber || !node.attrs.cellValue) continue;

@@ -4,7 +4,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findCellById, isTableCell } from '../../base/tables/tableFinders';
 import { writeSoon } from '../cells/behaviors/cellWrites';
-import { arrivesWhole, carryCell } from '../cells/convertCell';
+import { conversions } from '../cells/conversions.carried';
 import { rewriteCell } from '../cells/setColumnType';
 import { getColumnCellOffsets } from '../shared/tableStructure';
 
@@ -79,6 +79,7 @@ export function crossedRowsPlugin(): Plugin {
             getPos: () => findCellById(view.state.doc, name),
             apply(tr, pos, cell) {
               // A cell that would lose something keeps its type.
+              const { arrivesWhole, carryCell } = conversions();
               if (arrivesWhole(cell, typeInfo, carryCell)) rewriteCell(tr, pos, carryCell(cell, typeInfo));
             },
           });
