@@ -98,6 +98,8 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): void {
  */
 function onMouseDown(view: EditorView, { shiftKey }: MouseEvent): void {
   const kept = document.getSelection();
+  // A press on what a key has selected right before drags it.
+  if (!view.composing) takeInMovedCaret(view);
   if (!kept || view.hasFocus()) return;
   // The web view puts the caret first in what gets the focus, and on a busy page a key comes before the news of that.
   queueMicrotask(() => view.hasFocus() && showSelection(view));
