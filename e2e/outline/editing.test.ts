@@ -743,7 +743,8 @@ test.each([true, false])('what an extension corrects stays: outline %s', async o
   await outline.setup(root(node('a', { name: 'teh cat' })), 'web', {}, { outlineModeEnabled });
   if (outlineModeEnabled) await outline.write('a');
   else await outline.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'a')));
-  await outline.press('End', '"s"');
+  // A format that was chosen for the next letter parts the text on the page.
+  await outline.press('End', '"s"', 'ArrowLeft', 'Control+b');
   await outline.page.evaluate(() => {
     const word = document.activeElement!.querySelector('[data-slate-string]')!.firstChild!;
     getSelection()!.setBaseAndExtent(word, 0, word, 3);

@@ -125,14 +125,18 @@ async function open(name: string): Promise<void> {
   await write(name);
 }
 
-async function write(name: string): Promise<void> {
+async function pressInto(word: string, clicks = 1): Promise<void> {
   const press = async () => {
-    // A node of the map opens on the second click.
-    await browser.point(...(await endOf('one')), name === 'the map' ? 2 : 1);
+    await browser.point(...(await endOf(word)), clicks);
     return browser.run(() => (document.activeElement as HTMLElement).isContentEditable);
   };
-  // A map that has just come may still be on its way to its place.
+  // What has just come may still be on its way to its place.
   await expect.poll(press, { interval: 1000 }).toBe(true);
+}
+
+async function write(name: string): Promise<void> {
+  // A node of the map opens on the second click.
+  await pressInto('one', name === 'the map' ? 2 : 1);
   await browser.press('End');
 }
 
@@ -343,7 +347,7 @@ test('in Kordo the tools for selected words stand above them in a zoomed note, t
   const vqml = `<vq-note>${'<div>line</div>'.repeat(9)}<div>last</div></vq-note>`;
   await call('setup', { ...note, guid: 'n2', vqml, editable: true });
   await call('execCommand', 'zoomscale', '1.5');
-  await browser.point(...(await endOf('line')));
+  await pressInto('line');
   await browser.press('Control+End', 'Shift+ArrowLeft', 'Shift+ArrowLeft');
   const below = () =>
     browser.run(() => {

@@ -184,6 +184,23 @@ test('a screen reader is told what check boxes and formulas say, and the note is
   expect(savedContent(editor)).toBe(box + formula);
 });
 
+test.each([
+  ['datetime', '2026-03-05 15:00', '2026-03-05 16:30', 90],
+  ['date', '2026-03-05', '2026-03-06', 24 * 60],
+  ['date', '2026-03-05', '2026-03-05 16:30 at Ann’s', 0],
+  ['datetime', '2026-03-05 15:00', '2026-03-05', 0],
+  ['datetime', '2026-03-05 15:00', 'soon', 0],
+])('a %s, %s, that becomes “%s” moves by %i minutes', async (type, before, after, moved) => {
+  const moment = 1772722800000;
+  editor = await startEditor(
+    note(`<div><span style="--vq-timestamp: ${moment}; --vq-type: ${type};">${before}</span></div>`),
+  );
+  editor.field.querySelector('span')!.textContent = after;
+  const saved = savedContent(editor);
+  expect(saved).toContain(`--vq-timestamp: ${moment + moved * 60_000};`);
+  expect(saved).toContain(`>${after}<`);
+});
+
 test('what a note brings along never runs', async () => {
   const page = globalThis as Record<string, unknown>;
   editor = await startEditor(

@@ -86,6 +86,13 @@ test('colours, widths and what the newer editor says of a cell stay', async () =
   expect(table.style.marginLeft).toBe('auto');
 });
 
+test('a table that the newer editor has centred is so here', async () => {
+  const table = `<table align="center"><colgroup><col style="width: 130px;"/></colgroup><tbody><tr>${td('a')}</tr></tbody></table>`;
+  editor = await startEditor(`<vq-note><div>x</div>${table}<div>y</div></vq-note>`);
+  const { style } = parse(savedContent(editor)).querySelector('table')!;
+  expect([style.marginLeft, style.marginRight]).toEqual(['auto', 'auto']);
+});
+
 test('a table whose kind only the newer editor knows comes back as it was', async () => {
   editor = await startEditor(`<vq-note><div>x</div>${smart}<div>y</div></vq-note>`);
   expect(savedContent(editor)).toBe(`<div>x</div>${smart}<div>y</div>`);
@@ -109,6 +116,24 @@ test('a row that is added to a smart table stands below its last one, without th
   const { tBodies } = parse(savedContent(editor)).querySelector('table')!;
   const storedIn = ({ cells }: HTMLTableRowElement) => cells[0].style.getPropertyValue('--vq-cellValue');
   expect([...tBodies[0].rows].map(storedIn)).toEqual(['9', '']);
+});
+
+test('in a smart table, a new first row has the types of the columns, and a new column none', async () => {
+  const type = '--vq-createTime:1; --vq-typeInfo:{&quot;type&quot;:&quot;checkBox&quot;};';
+  const typed = smart.replace('--vq-createTime:1;', type);
+  editor = await startEditor(`<vq-note><div>x</div>${typed}<div>y</div></vq-note>`);
+  editor.enterEditMode();
+  placeCaret(editor, '42');
+  editor.execCommand('inserttablerow', 'before');
+  editor.execCommand('inserttablecol', 'after');
+  const { tBodies } = parse(savedContent(editor)).querySelector('table')!;
+  const said = (name: string) =>
+    [...tBodies[0].rows].map(({ cells }) => [...cells].map(({ style }) => style.getPropertyValue(name)));
+  expect(said('--vq-typeInfo')).toEqual(Array(2).fill(['{"type":"checkBox"}', '']));
+  expect(said('--vq-createTime')).toEqual([
+    ['', ''],
+    ['1', ''],
+  ]);
 });
 
 test('the titles of a smart table are the newer editor’s, too, after one was changed and rows and columns have come', async () => {

@@ -127,6 +127,16 @@ test.each([
     '<p><ruby>東<rt>とう</rt>京<rt>きょう</rt></ruby></p>',
     'doc(p("東(とう)京(きょう)"))',
   ],
+  [
+    'words beside a meeting of the older editor stay',
+    'one <a title="wemeet" hreflang="{}" style="-vq-clipboard: true;">m</a> two',
+    'doc(p("one m two"))',
+  ],
+  [
+    'a video that has passed through the older editor stands there without its address',
+    '<div style="-vq-clipboard: true;"><a href="https://a.test/" style="--vq-type:onlinevideo;"><span title="title" style="display:none;">https://a.test/</span>https://a.test/</a></div>',
+    'doc(onlinevideo, p)',
+  ],
   ['choices stay outside', '<p>a<select><option>b</option><option>c</option></select></p>', 'doc(p("a"))'],
   ['colours and fonts stay outside', '<p><span style="color:red;font-family:x">a</span></p>', 'doc(p("a"))'],
   [
@@ -291,6 +301,7 @@ test.each([
   ],
   ['C~n~H~2n+2~', 'doc(p("C", subscript("n"), "H", subscript("2n+2")))'],
   ['see you at Gate-B12.4 :tada:', 'doc(p("see you at Gate-B12.4 🎉"))'],
+  ['password 7>_QHF>w$v}:P', 'doc(p("password 7>_QHF>w$v}:P"))'],
   ['x^2 + y^2', 'doc(p("x^2 + y^2"))'],
   ['x^2+y^2=z^2', 'doc(p("x^2+y^2=z^2"))'],
   ['~/a and ~/b', 'doc(p("~/a and ~/b"))'],

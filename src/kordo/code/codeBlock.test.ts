@@ -1,8 +1,9 @@
 import { closeHistory, history, isHistoryTransaction, redo, undo } from 'prosemirror-history';
-import { Plugin, TextSelection } from 'prosemirror-state';
+import { Plugin, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
+import { inCodeblock } from '../base/blocks/codeBlocks';
 import { editorConfig } from '../base/config/editorConfig';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
@@ -205,6 +206,20 @@ describe('a code block', () => {
     expect(step('codeblockRedo')).toEqual(['aboveaxbbelow', 'axb']);
     for (let i = 0; i < 3; i++) step('codeblockRedo');
     expect([view.state.doc.textContent, shownCode()]).toEqual(texts[0]);
+  });
+
+  it.each<[string, from: number, to: number, change: (tr: Transaction) => Transaction]>([
+    ['took a line away, and led the caret into it', 9, 9, tr => tr.delete(8, 11)],
+    ['was done to text that is selected from the code on', 6, 10, tr => tr.setNodeAttribute(8, 'indent', 1)],
+  ])('lets that be undone first which %s', (_, from, to, change) => {
+    const view = openPlain(p('a'), code('ab'), p('c'));
+    view.dispatch(view.state.tr.insertText('x', 6));
+    const { doc, tr } = view.state;
+    view.dispatch(tr.setSelection(TextSelection.create(doc, from, to)));
+    view.dispatch(closeHistory(change(view.state.tr)));
+    expect(inCodeblock(view.state.selection.$anchor)).toBe(true);
+    eventBus.trigger('codeblockUndo', 3);
+    expect(view.state.doc.eq(doc)).toBe(true);
   });
 
   it('has its name and what is written after that undone and done again in their order', async () => {

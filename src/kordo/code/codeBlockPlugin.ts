@@ -40,9 +40,13 @@ const log = getLogger('codeblock');
 
 const viewAt = (pos: number) => nodeViewInstances.getInstances<CodeBlockView>(pos)?.instance;
 
-function blockWithCaret(selection: Selection): CodeBlockView | undefined {
+function blockAround(selection: Selection): { pos: number } | null {
   const { $from, $to } = selection;
-  const inside = !(selection instanceof NodeSelection) && $from.sameParent($to) && codeBlockFor($from, false);
+  return !(selection instanceof NodeSelection) && $from.sameParent($to) ? codeBlockFor($from, false) : null;
+}
+
+function blockWithCaret(selection: Selection): CodeBlockView | undefined {
+  const inside = blockAround(selection);
   return inside ? viewAt(inside.pos) : undefined;
 }
 
@@ -89,6 +93,8 @@ class CodeBlocksOfNote {
   private covered = new Set<CodeBlockView>();
   /** The block that the caret is in. */
   private current?: CodeBlockView;
+  /** The caret that a change elsewhere has just led into code: what is undone next is that change. */
+  private arrived?: Selection;
   private editable: boolean;
   private isDark = storeSelectors.isDarkmodeEnabled();
 
@@ -104,6 +110,9 @@ class CodeBlocksOfNote {
     const left = this.current;
     this.current = blockWithCaret(selection);
     if (left !== this.current) left?.leave();
+    if (view.state.doc !== before.doc)
+      this.arrived = blockAround(selection) && !blockAround(before.selection) ? selection : undefined;
+    else if (!selection.eq(before.selection)) this.arrived = undefined;
     if (view.state.doc !== before.doc) this.current?.followChange();
     // The view passes that on only while it has the focus itself.
     const scrolls = codeBlockKey.getState(view.state)!.scrolls;
@@ -132,7 +141,10 @@ class CodeBlocksOfNote {
 
   private step(pos: number, direction: HistoryDirection): void {
     if (!this.view.editable) return;
-    stepNote(this.view, direction, state => codeFirst(state, pos, direction));
+    const { $from, $to } = this.view.state.selection;
+    // Who has selected more than code means what was done to all of that.
+    const isOwn = !this.arrived && $from.sameParent($to);
+    stepNote(this.view, direction, state => (isOwn ? codeFirst(state, pos, direction) : state));
     this.current?.followSelection();
   }
 

@@ -8,12 +8,13 @@ const address = '((?:(?:https?://|ftp://|www\\.)\\S+|[a-z0-9\\-.]+\\.(?:com|net|
 
 const withScheme = (text: string) => (/^[a-z]+:\/\//i.test(text) ? text : `http://${text}`);
 
+/** Whether a link stands there: to the end, or to words that are written right behind it, as in Chinese. */
 function isLinked({ doc, schema }: EditorState, from: number, to: number): boolean {
-  let isWhole = from < to;
-  doc.nodesBetween(from, to, node => {
-    if (node.isText && !schema.marks.link.isInSet(node.marks)) isWhole = false;
+  let end = from;
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (node.isText && pos <= end && schema.marks.link.isInSet(node.marks)) end = pos + node.nodeSize;
   });
-  return isWhole;
+  return end > from && (end >= to || /[^\0-\x7f]/.test(doc.textBetween(end, end + 1)));
 }
 
 /**

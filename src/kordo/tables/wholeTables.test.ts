@@ -149,6 +149,15 @@ it.each([
   expect(attrs).toMatchObject(expected);
 });
 
+it('a cell that the older editor has coloured keeps no light text when its colour goes', () => {
+  const cell = '<td style="background-color: navy; color: white;"><span style="color: white;">a</span></td>';
+  const { content } = generateNoteDoc(`<table><tr>${cell}</tr></table><div>after</div>`, schema);
+  view = openNote([tablesFeature], [...content.content]);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)));
+  run('tablecellcolor', '#FFFFFF');
+  expect(getVQML(view.state.doc, schema)).not.toContain('white');
+});
+
 /** What is written at each place, by rows or by columns. A merged cell is written at all of its places. */
 function gridOf(isColumn: boolean): string[][] {
   const table = tableIn(view.state.doc)!;

@@ -50,11 +50,33 @@ describe('keys at the edges', () => {
 });
 
 describe('lists', () => {
-  it('keep the kind of items behind a selection that is drawn from one list into another', async () => {
-    const ticks = block('todolist', li('cd|', { checked: true }), li('e', { checked: true }));
-    const view = open(block('ul', li('a'), li('b|')), ticks);
+  const done = (text: string) => li(text, { checked: true });
+  it.each<[string, Node[], string]>([
+    [
+      'another list',
+      [block('ul', li('a'), li('b|')), block('todolist', done('cd|'), done('e'))],
+      'ul(li(p(a)) li(p(b|))) todolist(li checked=true(p(e)))',
+    ],
+    [
+      'a part of an item',
+      [
+        block('ul', li('a'), block('ul', li('b|'))),
+        block('todolist', block('li', { checked: true }, p('c|'), p('d')), done('e')),
+      ],
+      'ul(li(p(a)) ul(li(p(b|)))) todolist(li checked=true(p(d)) li checked=true(p(e)))',
+    ],
+    [
+      'nested items',
+      [
+        block('ul', li('a|')),
+        block('todolist', done('b'), block('todolist', done('c|'), done('d')), done('e')),
+      ],
+      'ul(li(p(a|)) todolist(li checked=true(p(d)))) todolist(li checked=true(p(e)))',
+    ],
+  ])('keep the kind of items behind a selection that is drawn into %s', async (_, blocks, expected) => {
+    const view = open(...blocks);
     await userEvent.keyboard('{Backspace}');
-    expect(shape(view, 'checked')).toBe('ul(li(p(a)) li(p(b|))) todolist(li checked=true(p(e)))');
+    expect(shape(view, 'checked')).toBe(expected);
   });
 
   const marks = (view: EditorView) =>

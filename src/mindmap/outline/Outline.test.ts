@@ -110,6 +110,27 @@ test('a step back finds the text as it was before the change of the tree', async
   expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'bxy', 'z', 'c']);
 });
 
+test.each([
+  [
+    'two bold rows that were joined',
+    ['<strong>ab</strong>', '<strong>cd</strong>'],
+    '{Home}{Backspace}{End}',
+  ],
+  ['a line with a break', ['ab<br>cd'], '{End}'],
+])('%s: what is written there is undone and done again by keys', async (_, texts, keys) => {
+  const rows = texts.map((text, i) => node(`r${i}`, [], { html: `<p>${text}</p>` }));
+  await open(node('1', rows) as MindMapRoot);
+  await write(rows.at(-1)!.id);
+  await userEvent.keyboard(keys);
+  const written = () => outline.getData().children![0].html!.replace(/<[^>]*>/g, '');
+  await userEvent.keyboard('xy');
+  expect(written()).toBe('abcdxy');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(written()).toBe('abcd');
+  await userEvent.keyboard('{Control>}y{/Control}!');
+  expect(written()).toBe('abcdxy!');
+});
+
 test('a node is dragged below another, never into itself', async () => {
   await open();
   const point = (id: string) => document.getElementById(id)!.querySelector('.outline__drag-point')!;

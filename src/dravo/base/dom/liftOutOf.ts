@@ -1,5 +1,5 @@
 import { zeroWidthSpace } from './emptiness';
-import { isInlineWrapper } from './nodeKinds';
+import { isInlineWrapper, isPhrase } from './nodeKinds';
 
 /** A second element of the kind; what names the first stays with it. */
 export function twinOf(element: HTMLElement): HTMLElement {
@@ -17,7 +17,7 @@ export function liftOutOf(outermost: HTMLElement, node: ChildNode): void {
     first.after(node, second);
     for (const half of [first, second])
       if (
-        isInlineWrapper(half) &&
+        (isInlineWrapper(half) || isPhrase(half)) &&
         !half.textContent?.replaceAll(zeroWidthSpace, '') &&
         !half.querySelector('*:not(br)')
       )

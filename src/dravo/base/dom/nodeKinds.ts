@@ -90,6 +90,9 @@ export const isInlineStyleNode = tagTest(
   ...'span font b strong i em u ins s strike del sub sup big small tt'.split(' '),
 );
 
+/** Says what its text is: code, as the newer editor stores it, or a quotation. */
+export const isPhrase = tagTest(...'abbr acronym bdo cite code dfn kbd q samp'.split(' '));
+
 /** An inline element around text, links and the markers of comments included. */
 export const isInlineWrapper = (node: Node | null | undefined): node is Tested =>
   isInlineStyleNode(node) || isA(node) || getTagName(node) === 'vq-comment';

@@ -1,7 +1,7 @@
 import { luminance } from '../../../common/colour/luminance';
 import { parseColour } from '../../../common/colour/parseColour';
 import { codeFont } from '../colours/darkmode';
-import { flattenElement, unflattenElement, wrap } from '../dom/changeNodes';
+import { changeTagName, flattenElement, unflattenElement, wrap } from '../dom/changeNodes';
 import { inlineStyles } from '../dom/layoutStyle';
 import {
   getTagName,
@@ -9,6 +9,7 @@ import {
   isCodeBlock,
   isDiv,
   isElementNode,
+  isHeader,
   isInlineNode,
   isInlineObject,
   isNoteSection,
@@ -78,7 +79,7 @@ function keepDarkGround(root: ParentNode): void {
   for (const block of openElements(root)) {
     const { backgroundColor, fontFamily } = block.style;
     const ground = isDiv(block) && codeFont.test(fontFamily) ? parseColour(backgroundColor) : null;
-    if (!ground || luminance(ground) > 0.2) continue;
+    if (!ground || ground.a < 0.5 || luminance(ground) > 0.2) continue;
     const text = document.createElement('span');
     text.style.backgroundColor = backgroundColor;
     text.append(...block.childNodes);
@@ -109,6 +110,13 @@ function flattenRedundantNodes(root: ParentNode, { externalContent }: NormalizeO
       if (style && (!externalContent || style.includes('--vq-'))) continue;
       if (style || element.dir)
         for (const child of element.children) if (!isOpaque(child)) passDown(element, child as HTMLElement);
+      flattenElement(element);
+    } else if (isHeader(element)) {
+      // Each of its lines is one: Enter behind a block within would lead into the heading again.
+      for (const line of element.querySelectorAll<HTMLElement>(':scope > div, :scope > p')) {
+        passDown(element, line);
+        changeTagName(line, element.localName);
+      }
       flattenElement(element);
     }
   }

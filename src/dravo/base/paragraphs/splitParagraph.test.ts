@@ -24,6 +24,20 @@ test.each([
   editor.cleanup();
 });
 
+test.each([
+  ['an item', '<ul><li><div>TEXT</div></li></ul>'],
+  ['a task', '<div><vq-todo />TEXT</div>'],
+])('Enter behind the inline code of the newer editor leads into the new line of %s', async (_, content) => {
+  const text = '<code style="-vq-code: true">one</code> two';
+  const editor = await startEditor(`<vq-note>${content.replace('TEXT', text)}</vq-note>`);
+  editor.field.focus();
+  placeCaret(editor, 'one');
+  await userEvent.keyboard('{Enter}x');
+  const written = Array.from(editor.field.querySelectorAll('div'), ({ textContent }) => textContent);
+  expect(written.map(words => words.replaceAll('\u00a0', ' '))).toEqual(['one', 'x two']);
+  editor.cleanup();
+});
+
 test.each(['Enter', 'insertparagraph', 'resources'])(
   '%s in a cell that holds its text directly breaks no row',
   async how => {

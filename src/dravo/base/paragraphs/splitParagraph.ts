@@ -3,7 +3,7 @@ import { contentSelector, isSeeminglyEmpty, zeroWidthSpace } from '../dom/emptin
 import { twinOf } from '../dom/liftOutOf';
 import { linkFor } from '../dom/links';
 import { holdBlanks } from '../dom/mendBlanks';
-import { isHeader, isInlineWrapper, isTextNode } from '../dom/nodeKinds';
+import { isHeader, isInlineWrapper, isPhrase, isTextNode } from '../dom/nodeKinds';
 import { endContent, startContent } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
 import { withWholeCard } from '../range/withWholeCard';
@@ -36,7 +36,7 @@ export function splitTree(paragraph: HTMLElement, caret: Range): HTMLElement {
 /** Formatting that ends or begins at the caret leaves an empty element on the other side: Safari would not write there. */
 export function removeEmptyEdge(half: HTMLElement, edgeOf: (node: Node) => Node): void {
   const isLeftOver = (node: Node) =>
-    isInlineWrapper(node) || (isTextNode(node) && !node.data.replace(zeroWidthSpace, ''));
+    isInlineWrapper(node) || isPhrase(node) || (isTextNode(node) && !node.data.replace(zeroWidthSpace, ''));
   for (let edge = edgeOf(half); isLeftOver(edge); edge = edgeOf(half)) (edge as ChildNode).remove();
 }
 

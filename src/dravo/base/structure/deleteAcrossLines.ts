@@ -11,6 +11,7 @@ import {
   isList,
   isWhitespaceNode,
   matches,
+  newerCard,
   type Tested,
 } from '../dom/nodeKinds';
 import {
@@ -84,6 +85,7 @@ export function removeBlock(node: Element): void {
 
 /** Takes the looks from a line that goes into code, or out of it: what is left are its text, its breaks and its comments. */
 export function plainContent(line: Element): ChildNode[] {
+  for (const hidden of line.querySelectorAll(`${newerCard} > var`)) hidden.remove();
   for (const element of line.querySelectorAll('*'))
     if (!element.matches('br, vq-comment')) flattenElement(element);
   line.normalize();

@@ -159,6 +159,12 @@ test.each([
   expect(savedContent(editor)).toContain(after);
 });
 
+test('of a card that joins code only its address is read there', async () => {
+  await open(`<div>a</div>${code('one')}<div>${card()}</div>`, 'b.example');
+  await userEvent.keyboard('{Backspace}');
+  expect(editor.field.querySelector('.vq-code')?.textContent).toBe('oneb.example');
+});
+
 test.each([
   ['a note', '<div>one</div>'],
   ['code', code('one')],
@@ -258,6 +264,19 @@ test('a table goes only while it is selected as a whole', async () => {
   editor.execCommand('undo');
   expect(editor.field.querySelectorAll('td')).toHaveLength(2);
 });
+
+test.each([
+  ['Backspace', `${table}<div><a href="https://a.b/">b</a></div>`, 0],
+  ['Delete', `<div><a href="https://a.b/">b</a></div>${table}`, 1],
+] as const)(
+  '%s selects a table also from beside a link, where a paste leaves the caret',
+  async (key, content, at) => {
+    await open(content, 'b');
+    document.getSelection()!.collapse(editor.field.querySelector('a')!.parentElement, at);
+    await userEvent.keyboard(`{${key}}`);
+    expect(editor.field.querySelector('vq-table.selected')).not.toBeNull();
+  },
+);
 
 test('an empty line at the top of a cell is no way into the next cell', async () => {
   await open(`<div>a</div>${table}`, 'x');

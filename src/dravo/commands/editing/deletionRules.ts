@@ -163,7 +163,7 @@ function selectTable({ range, node, offset, forward }: Deletion): boolean {
   const isAtEdge = forward ? offset >= end : offset === 0;
   if (!paragraph || !isAtEdge || (!forward && itemFor(node))) return false;
   const edge = forward ? endContent(paragraph) : startContent(paragraph);
-  if (!(edge === node || edge.parentNode === node)) return false;
+  if (!node.contains(edge)) return false;
   const sibling = forward ? paragraph.nextSibling : paragraph.previousSibling;
   // A drawing holds nothing that could be selected first.
   if (matches(sibling, 'magic-drawing')) {

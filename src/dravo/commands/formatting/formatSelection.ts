@@ -86,11 +86,19 @@ export function selectedAlignment(editor: Editor): string {
   return found ? found[1] : 'none';
 }
 
+/** The newer editor aligns a paragraph's last line by itself, which mostly is the only one. */
+const lastLine = 'text-align-last';
+
 export function alignSelection(editor: Editor, alignment: string): void {
+  const isAligned = (line: HTMLElement) =>
+    alignmentAt(line) === alignment && ['', alignment].includes(line.style.getPropertyValue(lastLine));
   const others = editor.multirange
     .takeAll()
     .flatMap(allInSelection)
-    .filter(line => alignmentAt(line) !== alignment && !closest(line, '.vq-code'));
+    .filter(line => !isAligned(line) && !closest(line, '.vq-code'));
   // Only now: else the page would be laid out anew for each line.
-  for (const line of others) line.style.textAlign = alignment;
+  for (const line of others) {
+    line.style.textAlign = alignment;
+    line.style.removeProperty(lastLine);
+  }
 }

@@ -265,6 +265,13 @@ test.each([
   expect([editor.queryCommandValue('changes'), savedContent(editor)]).toEqual([false, content]);
 });
 
+test.each(['center', 'left'])('a centred line of the newer editor, now %s, goes left', async align => {
+  await open(`<div style="text-align: ${align}; text-align-last: center;">one</div>`);
+  placeCaret(editor, 'one');
+  editor.execCommand('justifyleft', undefined, undefined, true);
+  expect(savedContent(editor)).toBe('<div style="text-align: left;">one</div>');
+});
+
 test('in view mode a size is for what is selected only', async () => {
   await open('<div>one two</div>');
   editor.leaveEditMode(true);

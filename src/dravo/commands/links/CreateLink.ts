@@ -8,6 +8,7 @@ import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { normalize } from '../../base/range/normalize';
 import { selectRange } from '../../base/range/rangePoints';
 import { selectedCells } from '../../base/range/selected';
+import { besideCard } from '../../base/range/withWholeCard';
 import { isolate, wholeNodes } from '../formatting/isolateSelection';
 
 type LinkRequest = string | { url?: string; title?: string; scrolldown?: boolean };
@@ -73,7 +74,10 @@ export class CreateLink extends SingleCommand {
     const isCaret = range.collapsed;
     if (isCaret) {
       const text = document.createTextNode(title || url);
-      editor.selection.insertNodeAtCursor(text);
+      const caret = normalize(range);
+      const place = besideCard(caret);
+      if (place === caret) editor.selection.insertNodeAtCursor(text);
+      else place.insertNode(text);
       const written = document.createRange();
       written.selectNodeContents(text);
       selectRange(written);

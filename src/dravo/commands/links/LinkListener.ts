@@ -56,7 +56,7 @@ export class LinkListener extends BasePlugin {
 
   /** A new line after a link has the link's looks, and is none. */
   override handleKeyDown(event: KeyboardEvent): boolean {
-    if (event.key !== 'Enter' || event.shiftKey) return false;
+    if (event.key !== 'Enter' || event.shiftKey || !this.editor!.inEditMode()) return false;
     const link = this.linkBeforeCaret();
     const around = link && paragraphFor(link);
     if (!around || endContent(around) !== endContent(link) || around.matches('li, li > *')) return false;

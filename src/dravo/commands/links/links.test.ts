@@ -73,6 +73,15 @@ test('unlinking leaves cards of the newer editor what they are', async () => {
   expect([...editor.field.querySelectorAll('a')].map(({ textContent }) => textContent)).toEqual(['c.d']);
 });
 
+test('a link that comes in at the start of a card leaves that whole', async () => {
+  const card =
+    '<a href="https://c.d/" style="--vq-type: bookmark;"><var title="title" style="display:none;">C</var>c.d</a>';
+  await open(`<div>x ${card}</div>`, 'x ');
+  document.getSelection()!.collapse(editor.field.querySelector('var')!.nextSibling);
+  editor.execCommand('createlink', 'https://a.b/');
+  expect(savedContent(editor)).toBe(`<div>x ${link('https://a.b/')}${card}</div>`);
+});
+
 test.each([
   ['new', 'a new b'],
   ['new{Backspace}{Backspace}{Backspace}x', 'a x b'],
@@ -117,6 +126,18 @@ test('the host opens what a part of a picture leads to', async () => {
   editor.on('linkclick', heard);
   editor.field.querySelector('area')!.click();
   expect(heard.mock.calls[0][0].data).toMatchObject({ href: 'https://a.b/', module: 'link' });
+});
+
+test('in a note that is only read, Enter at the end of a link opens it, and adds no line', async () => {
+  const content = `<div>a ${link('site')}</div>`;
+  editor = await startEditor(`<vq-note>${content}</vq-note>`, { rte: { active: false } });
+  const heard = vi.fn();
+  editor.on('linkclick', heard);
+  placeCaret(editor, 'site');
+  editor.field.querySelector('a')!.focus();
+  await userEvent.keyboard('{Enter}');
+  expect(savedContent(editor)).toBe(content);
+  expect(heard).toHaveBeenCalled();
 });
 
 test('a click opens the link, and Enter at its end begins plain text', async () => {

@@ -141,6 +141,7 @@ test.each<[string, string, string | object, string]>([
     lines('東(とう)京(きょう)|'),
   ],
   ['a heading in an empty line', lines('|'), '<h2>x</h2>', '<h2>x|</h2>'],
+  ['a heading that holds blocks', lines('|'), '<h2>x<div>y</div></h2>', '<h2>x</h2><h2>y|</h2>'],
   [
     'a heading that is a button, and one that has a button',
     lines('|'),
@@ -166,11 +167,12 @@ test.each<[string, string, string | object, string]>([
     lines('a<span style="color: red;">1</span>', '<span style="color: red;">2</span>|b'),
   ],
   [
-    'code from a dark window',
+    'code from a dark window, and from a pale one',
     lines('a|b'),
-    '<div style="color: #ccc; background-color: #1f1f1f; font-family: Menlo"><div>1</div></div>',
+    '<div style="color: #ccc; background-color: #1f1f1f; font-family: Menlo"><div>1</div></div><div style="background-color: rgba(0, 0, 0, 0.05); font-family: Menlo">2</div>',
     lines(
-      'a<span style="color: rgb(204, 204, 204); font-family: Menlo; background-color: rgb(31, 31, 31);">1</span>|b',
+      'a<span style="color: rgb(204, 204, 204); font-family: Menlo; background-color: rgb(31, 31, 31);">1</span>',
+      '<span style="font-family: Menlo;">2</span>|b',
     ),
   ],
   [

@@ -5,6 +5,7 @@ import {
   metadataExportSelectors,
   metadataImportSelectors,
 } from '../../base/styles/metadata';
+import { getStyle, setStyle } from '../../base/styles/styleText';
 
 /** The newer editor's formulas, of which a note often has no picture but a placeholder. */
 const formulas = 'img[style*="--vq-latex"]';
@@ -22,6 +23,28 @@ function texOf({ style }: HTMLElement): string {
   }
 }
 
+/** The newer editor goes by the moment that a date says beside its words. */
+const dates = '[style*="--vq-timestamp"]';
+
+/** Marks a date with the day, or day and time, that it came with. */
+const cameWith = 'data-date';
+
+/** As the newer editor writes them. */
+const dateIn = (text: string) =>
+  /\d{4}-\d\d-\d\d(?: \d\d:\d\d)?(?!\d)/.exec(text.replaceAll('\u00a0', ' '))?.[0] ?? '';
+
+/** The moment moves as far as the date that was written over. */
+function followWords(date: Element): void {
+  const before = date.getAttribute(cameWith)!;
+  date.removeAttribute(cameWith);
+  // Behind a day alone, a time is somebody's own words.
+  const now = dateIn(date.textContent!).slice(0, before.length);
+  if (now === before || now.length < before.length) return;
+  const [from, to] = [before, now].map(text => new Date(`${text} 00:00`.slice(0, 16).replace(' ', 'T')));
+  const moment = Number(getStyle(date, '--vq-timestamp')) + to.getTime() - from.getTime();
+  if (moment) setStyle(date, '--vq-timestamp', moment);
+}
+
 /** Keeps what a note says of its elements where no browser drops it. */
 export class MetadataFilter extends BasePlugin {
   constructor() {
@@ -35,11 +58,16 @@ export class MetadataFilter extends BasePlugin {
       for (const element of content.querySelectorAll(selector)) convertStylesToDataAttributes(element);
     for (const formula of content.querySelectorAll<HTMLElement>(formulas))
       formula.setAttribute('aria-label', texOf(formula));
+    for (const date of content.querySelectorAll(dates)) {
+      const written = dateIn(date.textContent!);
+      if (written) date.setAttribute(cameWith, written);
+    }
   }
 
   override cleanContentsDom(copy: HTMLElement): void {
     for (const selector of metadataExportSelectors)
       for (const element of copy.querySelectorAll(selector)) convertDataAttributesToStyles(element);
     for (const formula of copy.querySelectorAll(formulas)) formula.removeAttribute('aria-label');
+    for (const date of copy.querySelectorAll(`[${cameWith}]`)) followWords(date);
   }
 }

@@ -21,11 +21,13 @@ function setSpan(cell: Cell, name: 'colspan' | 'rowspan', span: number): void {
 export const setColSpan = (cell: Cell, span: number): void => setSpan(cell, 'colspan', span);
 export const setRowSpan = (cell: Cell, span: number): void => setSpan(cell, 'rowspan', span);
 
+/** What the newer editor says of one cell alone: its date or number, and who has written it when. */
+const ownedByOne = ['cellValue', 'createTime', 'updateTime', 'createMember', 'updateMember'];
+
 export function createEmptyTd(attributes: CellAttributes = {}): Cell {
   const cell = document.createElement('td');
   if (attributes.style) cell.setAttribute('style', attributes.style);
-  // The neighbour's date or number.
-  removeStyle(cell, '--vq-cellValue');
+  for (const name of ownedByOne) removeStyle(cell, `--vq-${name}`);
   if (attributes.class) cell.className = attributes.class;
   setRowSpan(cell, attributes.rowSpan ?? 1);
   setColSpan(cell, attributes.colSpan ?? 1);

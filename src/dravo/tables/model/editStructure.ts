@@ -1,5 +1,6 @@
 import { isVqtable } from '../../base/dom/nodeKinds';
 import { Axis } from '../../base/structure/tableDefs';
+import { removeStyle } from '../../base/styles/styleText';
 import { layout, updateAdornments } from '../adornments/adornments';
 import { layoutMenuButton } from '../adornments/menuButton';
 import { createEmptyTd, insertTd, normalizeCellBorders, setColSpan, setRowSpan } from './cells';
@@ -49,6 +50,8 @@ export function insertColumns(element: Element, index: number, count = 1): boole
     }
     for (let added = 0; added < count; added++) {
       const cell = createEmptyTd({ style: info.node.getAttribute('style'), rowSpan: info.node.rowSpan });
+      // In a smart table, who adds a column beside dates may want to write there.
+      removeStyle(cell, '--vq-typeInfo');
       insertTd(cell, rowIndex, index, table, grid);
     }
   }
@@ -60,12 +63,19 @@ const cellsOfRow = (grid: Matrix, row: number): CellInfo[] => [
   ...new Set((grid[row] ?? []).flatMap(slot => slot?.info ?? [])),
 ];
 
+/** The row that a new one takes after: the one above, but a smart table's titles lack the types of its columns. */
+function modelRow({ rows }: HTMLTableElement, index: number): number {
+  const above = Math.max(index - 1, 0);
+  const isTitles = rows[above]?.matches('[style*="--vq-compatible"]');
+  return isTitles && rows[above + 1] ? above + 1 : above;
+}
+
 export function insertRows(element: Element, index: number, count = 1): boolean {
   const table = tableFor(element);
   if (!table || index < 0 || index > table.rows.length) return false;
   const grid = matrix(table)!;
   const isInside = (info: CellInfo) => index > 0 && info.startRowIndex < index && info.endRowIndex >= index;
-  const references = cellsOfRow(grid, Math.max(index - 1, 0));
+  const references = cellsOfRow(grid, modelRow(table, index));
   for (const info of references)
     if (isInside(info)) setRowSpan(info.node, info.endRowIndex - info.startRowIndex + 1 + count);
   const next = table.rows[index];

@@ -13,6 +13,7 @@ import {
 import { createParagraph } from '../../base/paragraphs/paragraph';
 import { CELL_HTML } from '../../base/structure/tableDefs';
 import { attachAdornments, clearAdornments } from '../adornments/adornments';
+import { setAlignment } from '../model/alignment';
 import { createEmptyTd, insertTd, normalizeCellBorder, setRowSpan } from '../model/cells';
 import { cellsForNode, colsOf, vqTablefor } from '../model/findTables';
 import { infosOf, matrix } from '../model/matrix';
@@ -121,9 +122,12 @@ function clear(element: HTMLElement, properties: string): void {
 /** Leaves colours, borders and where the table stands. */
 function normalizeStyles(table: HTMLTableElement): void {
   const sides = (['marginLeft', 'marginRight'] as const).filter(side => table.style[side] === 'auto');
+  const align = table.getAttribute('align')?.toLowerCase();
   for (const name of oldAttributes) table.removeAttribute(name);
   clear(table, 'border-collapse border width min-width max-width padding margin');
   for (const side of sides) table.style[side] = 'auto';
+  // So says the newer editor where a table stands.
+  if (!sides.length && (align === 'center' || align === 'right')) setAlignment(table, align);
   for (const row of table.rows)
     if (row.hasAttribute('style')) clear(row, 'border margin padding height min-height max-height');
   for (const cell of cellsForNode(table)) {

@@ -184,8 +184,9 @@ export function placeOfTitle(answer: readonly Node[], selection: Selection): num
   const [isFirst, isNext] = [first, next].map(node => isPartOf(node.textContent, old.line.textContent));
   const isMore = count === olds.length + 1 && (first.type.name === 'h' || isBold(first));
   const endsSo = first.type.name === 'p' && endsInColon(first) && !first.firstChild!.marks.length;
-  // A letter may begin with "Dear Ann:" in another language.
-  const speaks = endsInColon(first) && opensAnswer(first) && (count > olds.length || !endsInColon(old.line));
+  // The lines may begin so themselves, and a letter with "Dear Ann:" in another language.
+  const isOwn = isFirst || count === olds.length || (count < olds.length && endsInColon(old.line));
+  const speaks = endsInColon(first) && opensAnswer(first) && !isOwn;
   const isSaid = speaks || (endsSo && (count !== olds.length || isNext));
   // In another language only their number tells.
   const hasOneMore = answeredLines(answer).filter(isHeading).length === olds.filter(isHeading).length + 1;

@@ -1018,6 +1018,12 @@ test.each([
     'p(|x) p(todo checked=truey) p(todoz) p(如需修改，请告诉我。|)',
   ],
   [
+    'a title that reads like what an assistant says first, and tasks',
+    [block('h', '|Here are the results'), ...tasks.slice(1)],
+    'Here are the results:\n\n- Two!',
+    'h(|Here are the results:) p(todo checked=trueTwo!|)',
+  ],
+  [
     'an item amid a list, and says so above and below',
     [list('a', '|one|', 'b')],
     'Here is the text:\n\nx\n\nLet me know if you need more.',

@@ -71,18 +71,17 @@ export function selectFoldedSection(
   blockId: string | null,
   heading: Node | null,
 ): { tr: Transaction; slice: Slice } | null {
-  let start = 0;
-  for (let index = 0; index < doc.childCount; index++) {
-    const block = doc.child(index);
-    if (isHeading(block) && (block === heading || (blockId && block.attrs.blockId === blockId))) {
-      const end = sectionEnd(doc, index, start);
-      if (end === null) return null;
-      const selection = new TextSelection(doc.resolve(start), doc.resolve(end));
-      return { tr: tr.setSelection(selection), slice: doc.slice(start, end) };
-    }
-    start += block.nodeSize;
-  }
-  return null;
+  const find = (isMeant: (block: Node) => boolean) =>
+    doc.children.findIndex(block => isHeading(block) && isMeant(block));
+  // The parts of a heading that a rule or a table has parted share its name.
+  let index = find(block => block === heading);
+  if (index < 0 && blockId) index = find(({ attrs }) => attrs.blockId === blockId);
+  if (index < 0) return null;
+  const start = doc.resolve(0).posAtIndex(index);
+  const end = sectionEnd(doc, index, start);
+  if (end === null) return null;
+  const selection = new TextSelection(doc.resolve(start), doc.resolve(end));
+  return { tr: tr.setSelection(selection), slice: doc.slice(start, end) };
 }
 
 /** What is dropped on a folded heading goes behind its hidden section. */

@@ -47,6 +47,7 @@ test.each([
     'doc(p("a"), image, p(link("u")), p("b"))',
   ],
   ['<h2 style="text-align:center">a<br/>b</h2>', 'doc(h("a"), h("b"))'],
+  ['<h2><div>a</div></h2><h3>b<a style="display:block">c</a></h3>', 'doc(h("a"), h("b"), h("c"))'],
   ['<div style="color:red">a<a href=http://x/>b</a></div>', 'doc(p("a", link("b")))'],
   ['', 'doc(p)'],
   ['<div>a<![CDATA[<x/> &]]>b</div>', 'doc(p("a<x/> &b"))'],
@@ -121,6 +122,7 @@ test.each([
     'doc(ul(li(p("a")), ol(li(p("b")))), hr, ul(ol(li(p("c"))), li(p("d"))))',
   ],
   ['<img src="file:///a.png"/>', 'doc(img)'],
+  ['<div style="-vq-codeblock: true;"><div><br/></div></div>', 'doc(codeblock("\\n"))'],
 ])('%j', (markup, expected) => {
   expect(read(markup).toString()).toBe(expected.replaceAll('\\\\n', '\\n'));
 });
@@ -281,11 +283,23 @@ test.each([
 test('words that the older editor has written beside a meeting stay', () => {
   const card = '<a title="wemeet" hreflang="{&quot;type&quot;:&quot;wemeet&quot;}">m</a>';
   expect(String(read(`<div>a ${card} <b>b</b></div>`))).toBe('doc(p("a "), wemeet, p(" ", bold("b")))');
+  expect(String(read(`<div>a</div>${card} <b>b</b>`))).toBe('doc(p("a"), p("m ", bold("b")))');
+});
+
+test('an empty heading is stored as a line that one can write in', () => {
+  expect(save('<h2></h2><div>a</div>')).toMatch(/<h2[^>]*><br \/><\/h2>/);
 });
 
 test('a formula without a source stays a formula', () => {
   const { doc, mathblock } = schema.nodes;
   expect(String(read(getVQML(doc.create(null, mathblock.create()), schema)))).toBe('doc(mathblock)');
+});
+
+test('a table stands where the older editor has put it', () => {
+  const places = ['margin-left: auto; margin-right: auto;', 'margin-left: auto;', 'margin-right: auto;'].map(
+    style => read(`<table style="${style}"><tr><td>a</td></tr></table>`).firstChild!.attrs.align,
+  );
+  expect(places).toEqual(['center', 'right', null]);
 });
 
 test('a cell spans no more than a table can have', () => {

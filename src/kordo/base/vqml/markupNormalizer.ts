@@ -15,7 +15,7 @@ const isMedia = ({ type: { name }, attrs }: Node) =>
   (name === 'img' && !/\bvq-crypt\b/.test(attrs.other?.class)) ||
   name === 'image' ||
   name === 'foreigncontent';
-const isCode = (node: Node) => !!node.attrs.style?.includes('--vq-codeblock:');
+const isCode = (node: Node) => !!node.attrs.style?.includes('-vq-codeblock:');
 const styleOf = (node: Node): string | null => node.attrs.style ?? null;
 const withAttrs = (node: Node, attrs: object) =>
   node.type.create({ ...node.attrs, ...attrs }, node.content, node.marks);
@@ -231,6 +231,23 @@ function unwrapPlainWrappers(node: Node): Node {
   });
 }
 
+const isHeading = ({ type }: Node) => /^h\d$/.test(type.name);
+
+/** A heading holds text alone: each of the lines that a page has put into it is one. */
+function headingsOf(heading: Node, block = heading): readonly Node[] {
+  if (block.content.content.every(isInline)) return [withChildren(heading, block.content.content)];
+  return wrapInlineRuns(block).content.content.flatMap(line =>
+    repeats(line) && !isHeading(line) ? headingsOf(heading, line) : line,
+  );
+}
+
+const partHeadings = (node: Node): Node =>
+  mapChildren(node, child => {
+    if (isHeading(child)) return headingsOf(child);
+    // From there a heading would go, and take its place along.
+    return /^(?:li|t[dh]|blockquote)$/.test(child.type.name) ? child : partHeadings(child);
+  });
+
 const appendDeclaration = (style: string | null, declaration: string) =>
   `${style ?? ''}${style && !style.trimEnd().endsWith(';') ? ';' : ''}${declaration}`;
 
@@ -403,6 +420,7 @@ const passes = [
   wrapTopLevelLines,
   replaceBrElements,
   unwrapPlainWrappers,
+  partHeadings,
   convertTodoItems,
   liftMedia,
   fixListChildren,

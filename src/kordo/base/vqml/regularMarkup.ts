@@ -59,6 +59,7 @@ function isRegular(node: Node, inTable: boolean, inList: boolean): boolean {
   }
   const holdsBlocks =
     blocks.has((firstChild as Element).localName) || leaves.has((firstChild as Element).localName);
+  if (holdsBlocks && /^h\d$/.test(tag)) return false;
   return childrenAre(element, holdsBlocks ? blocks : pieces, inTable, inList || isList);
 }
 

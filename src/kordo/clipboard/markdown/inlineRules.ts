@@ -136,7 +136,14 @@ const ofSigns = new RegExp(
   'i',
 );
 
+/** "v}:P" may end a password. One without such signs stands beside an emoji like any other word. */
+const hidesFace = (word: string) => /[:;=<]/.test(word) && isPassword(word);
+
 export function noEmoji({ tokens }: StateCore): void {
   for (const token of tokens.flatMap(({ children }) => children ?? []))
-    if (token.type === 'text' && ofSigns.test(token.content)) token.type = 'text_special';
+    if (
+      token.type === 'text' &&
+      (ofSigns.test(token.content) || token.content.match(/[!-~]+/g)?.some(hidesFace))
+    )
+      token.type = 'text_special';
 }

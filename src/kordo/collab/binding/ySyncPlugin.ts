@@ -11,6 +11,7 @@ import {
   endsContentLoading,
   isAnswer,
   isCut,
+  isDrop,
   isLock,
   isPaste,
   showsShared,
@@ -170,9 +171,10 @@ export function ySyncPlugin(
       apply(tr, before, state) {
         if (isUndoStep(tr) && isAppended(tr))
           beforeSteps.push({ doc: state.doc, selection: state.selection });
-        // Who links words, or folds a heading, has the caret behind them, but has typed nothing over them.
+        // Who links or drags words, or folds a heading, has the caret behind them, but has typed nothing over them.
         if (tr.docChanged && state.doc === binding?.syncedDoc)
-          selected = tr.mapping.maps.every(map => map === StepMap.empty) ? undefined : state.selection;
+          selected =
+            isDrop(tr) || tr.mapping.maps.every(map => map === StepMap.empty) ? undefined : state.selection;
         const meta: Meta | string | undefined = tr.getMeta(pluginKeys.ySync);
         if (endsContentLoading(tr)) onContentLoading?.();
         locksText ||= isLock(tr);

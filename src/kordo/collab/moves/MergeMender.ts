@@ -286,17 +286,24 @@ export class MergeMender {
       .flatMap(line => lines.letters(line, () => true))
       .flatMap(letter => {
         const id = ledger.whereIs(letter.id);
-        const lineage = id === undefined ? [] : ledger.lineageOf(id);
+        if (id === undefined) return this.hasGoneWithColumn(letter.id) ? [letter] : [];
+        const lineage = ledger.lineageOf(id);
         const moves = lineage
           .slice(0, lineage.indexOf(letter.id))
           .map(member => ledger.sourceOf(member)!.span.move);
         // Its neighbour may have been put elsewhere since, and taken it along.
         const isWaiting = moves.length > 0 && moves.every(({ isMending }) => isMending);
-        return isWaiting ? [{ ...letter, id: lineage[0], move: moves[0] }] : [];
+        return isWaiting ? [{ ...letter, id: lineage[0] }] : [];
       });
     if (!place || !letters.length) return;
-    const left = new Map(letters.map(({ id, move }) => [lines.around(itemOf(ledger.doc, id)!)!, move]));
+    const standing = letters.filter(({ id }) => isAlive(ledger.doc, id));
+    const left = new Map(
+      standing.map(({ id }) => [lines.around(itemOf(ledger.doc, id)!)!, ledger.sourceOf(id)!.span.move]),
+    );
+    const { counts } = mover;
+    if (standing.length < letters.length) mover.counts = () => true;
     mover.put(letters, { id: idOf(place), side: 'after' });
+    mover.counts = counts;
     for (const [line, move] of left) {
       const isMade = (type: SharedType | undefined) =>
         move.hasMade(type) && !lines.nodeTypeOf(type)?.spec.tableRole;
@@ -304,16 +311,32 @@ export class MergeMender {
     }
   }
 
+  private cellAround(id: LetterId): SharedType | undefined {
+    const { ledger, lines } = this;
+    let type = itemOf(ledger.doc, id)?.parent as SharedType | undefined;
+    while (type && lines.nodeTypeOf(type)?.spec.tableRole !== 'cell') type = parentOf(type);
+    return type;
+  }
+
+  /**
+   * This user has deleted a column and taken that back, while another moved a row: the letter's place is in that, which
+   * had followed the column before it heard of the rest.
+   */
+  private hasGoneWithColumn(id: LetterId): boolean {
+    const { ledger } = this;
+    const family = ledger.isErased(id) ? [] : ledger.familyOf(id);
+    const isBack = family.some(member => this.isOwn(member) && ledger.sourceOf(member)?.span.isReturn);
+    return (
+      isBack &&
+      family.some(member => ledger.deletersAround(this.cellAround(member)).some(move => move.isAnswer))
+    );
+  }
+
   /** All that a cell holds was deleted by somebody where this user had taken it from. */
   private readonly isDeletedElsewhere = (cell: SharedType): boolean => {
     const { ledger, lines } = this;
-    const cellAround = (id: LetterId) => {
-      let type: SharedType | undefined = itemOf(ledger.doc, id)?.parent as SharedType | undefined;
-      while (type && lines.nodeTypeOf(type)?.spec.tableRole !== 'cell') type = parentOf(type);
-      return type;
-    };
     const isDeleted = (id: LetterId) => {
-      const source = cellAround(id);
+      const source = this.cellAround(id);
       const deleters = source ? ledger.deletersOf(idOf(source)) : [];
       // What this user has taken from there is no loss, nor what others have, such as into a merged cell.
       const hasTaken = (move: Move) => ledger.copiesOf(id).some(({ span }) => span.move === move);

@@ -1,6 +1,6 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { type Command, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
-import { addColumnBefore, addRowAfter, deleteColumn } from 'prosemirror-tables';
+import { addColumnBefore, addRowAfter, deleteColumn, deleteRow } from 'prosemirror-tables';
 import { afterEach, describe, expect, test } from 'vitest';
 import {
   applyUpdate,
@@ -13,6 +13,7 @@ import {
 } from 'yjs';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { asDrop } from '../../base/editor/sharedMetas';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { noteFragment } from '../binding/sharedTypes';
 import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
@@ -71,6 +72,17 @@ const pasting =
   tr =>
     tr.replaceSelection(new Slice(Fragment.from(texts.map(text => p(text))), 1, 1));
 const outOfList: Change = tr => tr.lift(tr.selection.$from.blockRange()!, 0);
+const enterOver =
+  (length: number): Change =>
+  tr =>
+    tr.delete(tr.selection.from - length, tr.selection.from).split(tr.selection.from);
+const quoteTwoLetters: Change = tr => {
+  const { parent, parentOffset: end } = tr.selection.$from;
+  const [before, word, behind] = [[0, end - 2], [end - 2, end], [end]].map(([from, to]) =>
+    p(parent.textContent.slice(from, to)),
+  );
+  tr.replaceWith(...outer(tr), [before, block('blockquote', word), behind]);
+};
 const deleteBlock: Change = tr => tr.delete(...outer(tr));
 const backspace: Change = tr => tr.delete(tr.selection.from - 1, tr.selection.from);
 const dragToEnd: Change = tr =>
@@ -103,6 +115,20 @@ describe('B types while A, not knowing of it,', () => {
       ['one ', pasting('new.', 'more ')],
       'two.',
       'p(one new.) p(more two.BB!)',
+    ],
+    [
+      'splits the line at a word near its start',
+      [p('My dog barks at night')],
+      ['dog ', enterOver(5)],
+      'My',
+      'p(MyBB!) p(barks at night)',
+    ],
+    [
+      'splits the line around a short quote',
+      [p('今天的天气很好我们去公园')],
+      ['天气', quoteTwoLetters],
+      '今天的',
+      'p(今天的BB!) blockquote(p(天气)) p(很好我们去公园)',
     ],
     ['deletes the line', lines(), ['two', deleteBlock], 'two', 'p(one) p(BB!) p(three)'],
     ['drags the line', lines(), ['one', dragToEnd], 'one', 'p(two) p(three) p(oneBB!)'],
@@ -335,6 +361,26 @@ test('words that were dragged and brought back leave their neighbours alone when
   }
   expect([read(a), read(b)]).toEqual(Array(2).fill('p(one  three) p(twoend)'));
 });
+
+test.each([
+  ['in their line', [p('tea, jam and ')], 'p(, jam and teaBB)'],
+  ['into another', [p('tea'), p('jam')], 'p() p(jamteaBB)'],
+])(
+  'short words that were dropped further down %s take along what another writes',
+  async (_where, note, expected) => {
+    const [a, b] = await pair(...note);
+    const { doc, tr } = a.view.state;
+    a.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, 4)));
+    const end = doc.content.size - 1;
+    // The caret is behind them then.
+    change(a, null, tr =>
+      asDrop(tr.insertText('tea', end).delete(1, 4)).setSelection(TextSelection.create(tr.doc, end)),
+    );
+    change(b, 'tea', typing('BB'));
+    synchronize(a, b);
+    expect([read(a), read(b)]).toEqual([expected, expected]);
+  },
+);
 
 test('two who put a box before one line at once have put one', async () => {
   const box: Change = tr => tr.insert(tr.selection.$from.start(), schema.nodes.todo.create());
@@ -709,6 +755,39 @@ describe('tables', () => {
       b.view.setProps({ editable: () => false });
       synchronize(a, b);
       for (const page of [a, b]) expect(read(page)).toContain(expected);
+    },
+  );
+
+  const dragRow: Change = tr => {
+    const { $from } = tr.selection;
+    tr.delete($from.before(2), $from.after(2)).insert(1, $from.node(2));
+  };
+  test.each<[string, (b: Client) => unknown, RegExp]>([
+    ['drags its row', b => change(b, 'd', dragRow), /^table\(tr\(td\(p\(c\)\) td\(p\(d\)\)\)/],
+    [
+      'deletes its row, and takes that back',
+      b => {
+        change(b, 'd', command(deleteRow));
+        history(b).undo();
+      },
+      /tr\(td\(p\(c\)\) td\(p\(d\)\)\)\)$/,
+    ],
+  ])(
+    'a cell keeps its words when A deletes its column, and takes that back, while B %s, and each hears of all that later',
+    async (_what, edit, expected) => {
+      const [a, b] = await pair(block('table', row('a', 'b'), row('c', 'd')));
+      change(a, 'd', command(deleteColumn));
+      history(a).undo();
+      edit(b);
+      // Nothing was cut off: what they did comes one by one.
+      for (let round = 0; round < 4; round++)
+        for (const [from, to] of [
+          [a, b],
+          [b, a],
+        ])
+          for (const update of from.outbox.splice(0)) applyOthersUpdate(to.doc, update, 'REMOTE', () => true);
+      expect(read(a)).toMatch(expected);
+      expect(read(b)).toBe(read(a));
     },
   );
 

@@ -44,6 +44,10 @@ interface Run {
   line: XmlElement;
   /** It was typed or pasted over a selection. */
   isTyped?: boolean;
+  /** It is all of a new line. */
+  isLine?: boolean;
+  /** A line that still stands began with it. */
+  isStart?: boolean;
   /** Its words, or letters, once they are looked for elsewhere. */
   pieces?: Piece[];
 }
@@ -144,6 +148,8 @@ function without(run: Run, start: number, length: number): Run[] {
     letters: letters.slice(from, to),
     text: text.slice(from, to),
     pieces: undefined,
+    isLine: false,
+    isStart: run.isStart && !from,
   });
   return [part(0, start), part(start + length)].filter(rest => rest.text);
 }
@@ -243,6 +249,8 @@ function matchRuns(
   );
   const [left, waiting] = matchLines(sources, texts, pair);
   waiting.sort((a, b) => a.text.length - b.text.length);
+  /** Too short to be more than chance, unless what is left of a source reads just the same. */
+  const passedOver = new Map<string, Run[]>();
   let [comparisons, letters] = [0, 0];
   for (let run = waiting.pop(); run && comparisons < mostComparisons; run = waiting.pop()) {
     let best = { from: 0, to: 0, length: 0, index: -1 };
@@ -251,21 +259,34 @@ function matchRuns(
     comparisons += left.length;
     for (const [index, source] of left.entries()) {
       if (isReplaced) letters += source.text.length * run.text.length;
-      const common = overlap(source, run, !!isReplaced && letters < mostLetters, least);
+      // Who presses Enter over a selection near the start of a line has that start written anew, above the rest.
+      const isStart =
+        !isReplaced && !run.isTyped && run.isLine && source.isStart && source.text.startsWith(run.text);
+      const common = isStart
+        ? { from: 0, to: 0, length: run.text.length }
+        : overlap(source, run, !!isReplaced && letters < mostLetters, least);
       const found = run.isTyped ? wholeWords(run.text, common) : common;
       // What is typed over a selection is new, though the selection had such a letter. The rest of a line that
       // was joined to another is as short at times.
       const isShort = found.length < Math.min(least, source.text.length);
       const isElsewhere = source.line !== run.line || parted.has(run.line) || renewed.has(run.line);
       const isRest = isElsewhere && found.from + found.length === source.text.length;
-      const isChance = run.isTyped ? found.length < least : isShort && !isRest;
+      const isChance = run.isTyped ? found.length < least : isShort && !isRest && !isStart;
       if (found.length > best.length && !isChance) best = { ...found, index };
     }
-    if (!best.length) continue;
+    if (!best.length) {
+      if (!run.isTyped && !passedOver.get(run.text)?.push(run)) passedOver.set(run.text, [run]);
+      continue;
+    }
     const { from, to, length, index } = best;
     const source = left[index];
     for (let i = 0; i < length; i++) pair(source.letters[from + i], run.letters[to + i]);
-    left.splice(index, 1, ...without(source, from, length));
+    const rests = without(source, from, length).filter(rest => {
+      const same = passedOver.get(rest.text)?.pop();
+      for (const [i, letter] of same?.letters.entries() ?? []) pair(rest.letters[i], letter);
+      return !same;
+    });
+    left.splice(index, 1, ...rests);
     waiting.push(...without(run, to, length));
   }
 }
@@ -387,11 +408,15 @@ export function recordWrite(
     if (shown.length < before.length) sources.push(before);
     if (now.every(({ id }) => isNew(itemOf(doc, id)!))) renewed.add(line);
     for (const run of runsIn(line, shown, id => !isAlive(doc, id) && !moved.has(id), wasThere))
-      deleted.push(run);
+      deleted.push({ ...run, isStart: run.letters[0] === shown[0] && !isGone(line) });
     const { from, to } = typed.get(line) ?? { from: 0, to: 0 };
     for (const part of [now.slice(0, from), now.slice(from, to), now.slice(to)])
       for (const run of runsIn(line, part, id => isNew(itemOf(doc, id)!) && !placed.has(id), isLive))
-        added.push({ ...run, isTyped: part[0] === now[from] && to > from && isText(run) });
+        added.push({
+          ...run,
+          isTyped: part[0] === now[from] && to > from && isText(run),
+          isLine: run.letters.length === now.length && isNew(line._item!),
+        });
     // An empty line has a successor too: somebody may be writing in it.
     const empty = { letters: [asLetter(line)], text: '\0', line };
     if (!shown.length && isGone(line) && wasThere(line._item!) && lines.holdsText(line)) deleted.push(empty);

@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { loadEmojis } from '../../../common/text/emoticons';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
-import { block, openNote, p } from '../../base/testing/noteView';
+import { block, openNote, p, schema } from '../../base/testing/noteView';
 import { typeText } from '../../base/writer/typeText';
 import { keymapPlugins } from './keymapPlugins';
 import { patternsFeature } from './typedPatterns';
@@ -95,4 +95,15 @@ test.each([
   expect(line.textContent).toBe(keys.replace('{Enter}', ''));
   const links = line.children.filter(({ marks }) => marks.length);
   expect(links.map(link => [link.text, link.marks[0].attrs.href])).toEqual([[text, href]]);
+});
+
+test.each([
+  [' ', 'p(link("http://a.com/b"), "请 ")'],
+  ['{Enter}', 'p(link("http://a.com/b"), "请"), p'],
+])('a link keeps its address when a word follows it at once, and %j that', async (key, expected) => {
+  const address = schema.text('http://a.com/b', [schema.mark('link', { href: 'http://a.com/b?c' })]);
+  const view = openNote([patternsFeature], [p(address, '请|')], [history(), ...keymapPlugins()]);
+  await userEvent.keyboard(key);
+  expect(String(view.state.doc)).toBe(`doc(${expected})`);
+  expect(view.state.doc.firstChild!.firstChild!.marks[0].attrs.href).toBe('http://a.com/b?c');
 });

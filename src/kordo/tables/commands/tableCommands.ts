@@ -139,6 +139,10 @@ function colourCells({ tr, selection, schema }: EditorState, value: unknown, non
     const [from, to] = [pos + 1, pos + cell.nodeSize - 1];
     if (text) tr.addMark(from, to, forecolor.create({ color: text }));
     else tr.removeMark(from, to, forecolor);
+    // The older editor gives the lines of a dark cell light text, for what is written there later.
+    cell.descendants(({ isTextblock, attrs }, offset) => {
+      if (isTextblock && attrs.color) tr.setNodeAttribute(from + offset, 'color', null);
+    });
     tr.setNodeAttribute(pos, 'backgroundColor', colour === none ? '' : colour);
   });
   return addAnalyticsMeta(tr, category, 'cell-color');

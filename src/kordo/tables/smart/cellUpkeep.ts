@@ -92,11 +92,12 @@ function tidyCells(tr: Transaction, transactions: readonly Transaction[], state:
           pos,
           conversions().convertCell(node, typeInfo, rowCreateTime(state.doc.resolve(pos).parent)),
         );
-      // Beside its text a stored cell may say which number it holds. That is an old one now.
+      // Beside its text a stored cell may say which number it holds. That is an old one now, unless it was pasted, too.
       const hasNumber = typeInfo.type === 'text' || isNumeric(typeInfo.type);
       if (!hasNumber || !node.attrs.cellValue) continue;
       const place = findCellById(before, node.attrs.blockId);
-      if (place !== undefined && before.nodeAt(place)!.textContent !== node.textContent)
+      const old = place === undefined ? node : before.nodeAt(place)!;
+      if (old.textContent !== node.textContent && old.attrs.cellValue === node.attrs.cellValue)
         tr.setNodeAttribute(pos, 'cellValue', '');
     } else if (node.content.content.some(isAttachment)) {
       // The line that held its place goes; what was pasted there stays.

@@ -543,6 +543,14 @@ it('a number that is stored beside its text is no date where it is pasted among 
   expect(texts()).toBe('5');
 });
 
+it('a number that is stored beside its text comes along where it is pasted over another', async () => {
+  await open(smart([type('number')], [['7']]));
+  view.dispatch(view.state.tr.setSelection(caretIn([0, 0])));
+  const copied = block('td', { typeInfo: type('number'), cellValue: 12.25 }, p('12'));
+  pasteIntoCells(view, new Slice(Fragment.from(block('table', block('tr', copied))), 0, 0));
+  expect(each(cell => `${cell.textContent}:${cell.attrs.cellValue}`)).toBe('12:12.25');
+});
+
 it.each(['pasted', 'dragged'])('a row is as old as it was, whatever is %s into it', async how => {
   const made = type('createTime', { dateFormat: 'YYYY/MM/DD', showTime: false });
   const row = (year: number, word: string) => {

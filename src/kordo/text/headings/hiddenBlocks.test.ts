@@ -41,7 +41,7 @@ test('what a folded heading hides goes along with it, and opens where somebody g
     fc.property(fc.array(fc.option(heading), { minLength: 2, maxLength: 10 }), blocks => {
       const noteOf = (opened: (index: number) => number) => {
         const nodes = blocks.map((attrs, i) =>
-          attrs ? block('h', { ...attrs, opened: opened(i) }, `${i}`) : p(`${i}`),
+          attrs ? block('h', { ...attrs, opened: opened(i), blockId: 'parted' }, `${i}`) : p(`${i}`),
         );
         return EditorState.create({ doc: schema.nodes.doc.create(null, nodes) });
       };
@@ -52,7 +52,7 @@ test('what a folded heading hides goes along with it, and opens where somebody g
         const hidden = hiddenIn(state);
         if (attrs) {
           const end = hidden.length ? hidden.at(-1)! + doc.nodeAt(hidden.at(-1)!)!.nodeSize : null;
-          const taken = selectFoldedSection(state, null, doc.child(index));
+          const taken = selectFoldedSection(state, 'parted', doc.child(index));
           expect(taken?.slice.content.toString()).toBe(
             end === null ? undefined : doc.slice(start, end).content.toString(),
           );

@@ -4,14 +4,18 @@ import { type EditorState, Plugin, Selection, type Transaction } from 'prosemirr
 import { Mapping } from 'prosemirror-transform';
 import { isAtEnd } from '../../base/document/places';
 import { showsShared } from '../../base/editor/sharedMetas';
+import { isLi } from '../../base/lists/listItems';
 import { innermostList, isList } from '../../base/lists/lists';
 
-/** The items below the position's own, each with its list. */
+/** The items below the position's own, each with its list. What is left of its own is known by the next line. */
 function itemsBelow($pos: ResolvedPos): Map<Node, Node> {
   const lists = new Map<Node, Node>();
   for (let depth = $pos.depth; depth > 0; depth--) {
     const list = $pos.node(depth);
-    if (isList(list)) for (const item of list.children.slice($pos.index(depth) + 1)) lists.set(item, list);
+    if (!isList(list)) continue;
+    const line = isLi($pos.node(depth + 1)) && $pos.node(depth + 1).maybeChild($pos.index(depth + 1) + 1);
+    if (line) lists.set(line, list);
+    for (const item of list.children.slice($pos.index(depth) + 1)) lists.set(item, list);
   }
   return lists;
 }
@@ -36,11 +40,14 @@ function partFromOther(
   // A command that changes the lists' kind leaves the text.
   if (!mapping.mapResult($to.pos, -1).deletedBefore) return null;
   const below = itemsBelow($to);
+  const listOf = (item: Node) => below.get(item) ?? (isLi(item) ? below.get(item.firstChild!) : undefined);
   const $now = doc.resolve(mapping.map($to.pos));
   for (let depth = $now.depth; depth > 0; depth--) {
-    const next = $now.index(depth) + 1;
     const list = $now.node(depth);
-    const own = isList(list) && next < list.childCount && below.get(list.child(next));
+    if (!isList(list)) continue;
+    // What was nested where the selection ended comes first.
+    const next = list.children.findIndex((item, i) => i > $now.index(depth) && listOf(item));
+    const own = next > 0 && listOf(list.child(next));
     if (own && own.type !== list.type) tr.split(tr.mapping.map($now.posAtIndex(next, depth)), 1, [own]);
   }
   return tr.docChanged ? tr : null;

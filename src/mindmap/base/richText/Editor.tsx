@@ -6,6 +6,7 @@ import { HistoryEditor, withHistory } from 'slate-history';
 import { ReactEditor, withReact } from 'slate-react';
 import { leaveWord } from '../../../common/dom/inputMethod';
 import { isMobile } from '../platform';
+import type { CustomStyles } from './blocks';
 import { blocksAsShown } from './blocksAsShown';
 import { withCaretFormat, withChosenFormat } from './caretFormat';
 import { withClipboard } from './clipboardText';
@@ -87,6 +88,17 @@ function partWith(editor: RichTextEditor, report: EditorProps['onUnmountEditor']
   if (field && field === document.activeElement) leaveWord(field);
 }
 
+/**
+ * A text as the editor keeps it. Markup may hold several texts of one format side by side, as around a line break or
+ * where two bold rows were joined. Were they made one only with the first letter, that could be undone, but not redone.
+ */
+function openDocument(html: string, customStyles?: CustomStyles): Descendant[] {
+  const editor = withLists(createEditor() as RichTextEditor);
+  editor.children = readDocument(html, customStyles) as Descendant[];
+  Slates.normalize(editor, { force: true });
+  return editor.children;
+}
+
 const defaultRoot = '#editor__container';
 
 function normalizeProps(props: EditorProps): Omit<EditingViewProps, 'customEditor'> {
@@ -94,7 +106,7 @@ function normalizeProps(props: EditorProps): Omit<EditingViewProps, 'customEdito
     throw new Error('[NORMALIZE PROPS ERROR]: initialValue must be string');
   return {
     ...props,
-    initialValue: readDocument(props.initialValue, props.customStyles) as Descendant[],
+    initialValue: openDocument(props.initialValue, props.customStyles),
     root: props.root ?? defaultRoot,
   };
 }

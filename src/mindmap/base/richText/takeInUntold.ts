@@ -10,8 +10,11 @@ import type { RichTextEditor, RichTextLeaf } from './RichTextEditor';
 /** The letters that the page shows for a text. Undefined where it can't say: what ends in a line break is drawn with two. */
 function lettersOnPage(editor: RichTextEditor, leaf: RichTextLeaf): string | undefined {
   if (leaf.text.endsWith('\n')) return;
-  const shown = ReactEditor.toDOMNode(editor, leaf).querySelector('[data-slate-string]');
-  return (shown?.isConnected && shown.textContent) || undefined;
+  const shown = ReactEditor.toDOMNode(editor, leaf);
+  if (!shown.isConnected) return;
+  // Where a format was chosen for the next letters, the text is drawn in two pieces.
+  const pieces = shown.querySelectorAll('[data-slate-string]');
+  return Array.from(pieces, piece => piece.textContent).join('') || undefined;
 }
 
 /**

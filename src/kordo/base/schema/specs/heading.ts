@@ -3,6 +3,7 @@ import { attrsFromMarkup, attrsToDom } from '../../vqml/attrCodec';
 import { getStyleProperty } from '../../vqml/styles';
 import type { Attrs, KordoNodeSpec } from '../specTypes';
 import { aiAttributes, local, markup, wholeNumber } from './attributes';
+import { lineContent } from './paragraph';
 import { inlineStyle, withDeclarations } from './styleText';
 
 const attrs: KordoNodeSpec['attrs'] = {
@@ -91,7 +92,7 @@ export const h: KordoNodeSpec = {
     const props = { ...otherProps, ...(blockId && { blockId }) };
     const declarations: Record<string, string | null> = formatting(node);
     if (Object.keys(props).length) declarations[storedProps] = encodeProps(props);
-    return [`h${level}`, { style: withDeclarations(style, declarations) }, 0];
+    return [`h${level}`, { style: withDeclarations(style, declarations) }, lineContent(node)];
   },
   toClipboard: shown,
   toDOM: shown,

@@ -125,7 +125,8 @@ function storedStyle(node: Node, style: string | undefined): string | undefined 
   return withDeclarations(text, { 'padding-left': null, 'margin-left': `${margin}px` });
 }
 
-const content = (node: Node) => (node.childCount ? 0 : ['br']) as 0;
+/** An empty line holds a line break: without one, other editors have no room for the caret there. */
+export const lineContent = (node: Node) => (node.childCount ? 0 : ['br']) as 0;
 
 /** Marked passages of a book keep their group only where they are, and while they are moved. */
 const copiesSummary = (node: Node): boolean => !!getEditorInstance()?.view?.dragging || !markerKind(node);
@@ -172,7 +173,7 @@ export const p: KordoNodeSpec = {
   parseClipboard: rules(false),
   toVQML(node) {
     const { style } = attrsToMarkup(node.attrs, attrs!);
-    return [node.attrs.tagName, { style: storedStyle(node, style) }, content(node)];
+    return [node.attrs.tagName, { style: storedStyle(node, style) }, lineContent(node)];
   },
   toClipboard(node) {
     const shown: Record<string, string | undefined> = attrsToDom(node.attrs, node.type.spec.attrs!);
@@ -181,7 +182,7 @@ export const p: KordoNodeSpec = {
     shown.style = storedStyle(node, shown.style);
     // Encrypted text that one has opened is a block there, at which a `p` would end.
     const isOpen = node.children.some(({ attrs }) => attrs.revealed);
-    return [isOpen ? 'div' : node.attrs.tagName, shown, content(node)];
+    return [isOpen ? 'div' : node.attrs.tagName, shown, lineContent(node)];
   },
   toDOM: node => [node.attrs.tagName, paragraphDomAttrs(node), 0],
 };

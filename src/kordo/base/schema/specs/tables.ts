@@ -163,13 +163,22 @@ const readPlain: MarkupRule[] = [{ tag: 'table', getAttrs: element => readTable(
 /** Stored tables keep their colours; those of other pages stay behind. */
 const storedColors = (element: HTMLElement) => inlineStyle(element, 'backgroundColor', 'color');
 
+/** The older editor says by its side margins where a table stands. */
+function storedPlace({ style: { marginLeft, marginRight } }: HTMLElement): Attrs {
+  return marginLeft === 'auto' ? { align: marginRight === 'auto' ? 'center' : 'right' } : {};
+}
+
 export const table: KordoNodeSpec = {
   ...tableSpec,
   attrs: plainAttrs,
   parseVQML: [
     {
       tag: 'table',
-      getAttrs: element => ({ ...readTable(element, plainAttrs), ...storedColors(element) }),
+      getAttrs: element => ({
+        ...readTable(element, plainAttrs),
+        ...storedColors(element),
+        ...storedPlace(element),
+      }),
     },
   ],
   parseClipboard: readPlain,

@@ -11,7 +11,7 @@ import { formsAsBlocks } from './formsAsBlocks';
 import { nodesOf, removeLayoutSpace } from './layoutSpace';
 import { oldAttributesAsStyles } from './oldAttributes';
 import { convertPreformatted, replacePreElements } from './preformatted';
-import { freeTextBesideChips } from './textBesideChips';
+import { freeTextBesideChips, partFromMeetings } from './textBesideChips';
 
 const log = getLogger('generateNoteDoc');
 
@@ -83,6 +83,7 @@ export function stageNote(markup: string): HTMLElement {
   if (/>[ \t\r\n\f]+</.test(markup)) removeLayoutSpace(container);
   if (/\s(?:v?align|bgcolor)\s*=/i.test(markup)) oldAttributesAsStyles(container);
   freeTextBesideChips(container);
+  partFromMeetings(container);
   setUnknownAside(container);
   return container;
 }

@@ -99,7 +99,7 @@ function wearInnerFormats(chip: Element): void {
 /** Of a card only its address is read. A person's words before it, behind it or within it stand beside the card. */
 function freeTextInCard(card: Element): void {
   const shown = card.cloneNode(true) as Element;
-  for (const hidden of shown.querySelectorAll('var')) hidden.remove();
+  for (const hidden of shown.querySelectorAll('var, [style*="display"]')) hidden.remove();
   const { textContent: text } = shown;
   const address = card.getAttribute('href') ?? '';
   let start = 0;
@@ -112,15 +112,18 @@ function freeTextInCard(card: Element): void {
 }
 
 /** A meeting's whole line is read as its card: what stands before or behind it gets lines of its own. */
-function partFromMeeting(link: Element): void {
-  const line = link.parentElement!;
-  const [head, rest] = ['div', 'div'].map(name => line.ownerDocument.createElement(name));
-  while (link.previousSibling) head.prepend(link.previousSibling);
-  while (link.nextSibling) rest.append(link.nextSibling);
-  const holdsContent = (part: Element) =>
-    /\S/.test(part.textContent) || part.querySelector(':not(br)') !== null;
-  if (holdsContent(head)) line.before(head);
-  if (holdsContent(rest)) line.after(rest);
+export function partFromMeetings(container: Element): void {
+  // The container itself is no line.
+  for (const link of container.querySelectorAll('div div > a[title="wemeet"][hreflang]')) {
+    const line = link.parentElement!;
+    const [head, rest] = [0, 1].map(() => line.cloneNode(false) as Element);
+    while (link.previousSibling) head.prepend(link.previousSibling);
+    while (link.nextSibling) rest.append(link.nextSibling);
+    const holdsContent = (part: Element) =>
+      /\S/.test(part.textContent) || part.querySelector(':not(br)') !== null;
+    if (holdsContent(head)) line.before(head);
+    if (holdsContent(rest)) line.after(rest);
+  }
 }
 
 /**
@@ -130,7 +133,6 @@ function partFromMeeting(link: Element): void {
  */
 export function freeTextBesideChips(container: Element): void {
   for (const card of container.querySelectorAll('a[style*="--vq-type"]')) freeTextInCard(card);
-  for (const link of container.querySelectorAll('div > a[title="wemeet"][hreflang]')) partFromMeeting(link);
   for (const chip of container.querySelectorAll(chips)) {
     if (isWrittenOver(chip)) {
       const words = plainTwin(chip);
