@@ -134,6 +134,16 @@ test('far blocks are put away again when a selection of all of them ends', async
   await atRest();
 });
 
+test('far blocks are put away again when the note becomes a shared one, with other plugins', async () => {
+  const left = await page.evaluate(() => {
+    const { view } = (window as any).VQ.getEditor();
+    view.updateState(view.state.reconfigure({ plugins: [...view.state.plugins] }));
+    return document.querySelectorAll('[data-far]').length;
+  });
+  expect(left).toBe(0);
+  await atRest();
+});
+
 test('all of it is selected, replaced and brought back', async () => {
   const before = await editor.content();
   await page.mouse.click(500, 400);

@@ -333,6 +333,16 @@ test('a note that the host opens right after another one begins at its top', asy
   await page.close();
 });
 
+test('a long note that the host hands over again is read on where one was', async () => {
+  const editor = await open('win', 1000);
+  const { page } = editor;
+  await scrollTo(page, 'line800.', 100);
+  await editor.setup(noteOf(1000), { editable: true });
+  await atRest(page);
+  expect(Math.abs((await topOf(page, 'line800.')) - 100)).toBeLessThan(3);
+  await page.close();
+});
+
 test('the line that one reads stays when the note may be written in, and when it may no longer', async () => {
   const { page } = await open('win', 90);
   // The second is the note's end.

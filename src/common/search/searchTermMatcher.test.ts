@@ -42,6 +42,16 @@ test.each(['tiếng Việt', 'パン', '한국', '\u0958लम'])(
   },
 );
 
+test.each([
+  ['ma', 'má mà ma'],
+  ['trâ', 'trấn trâ'],
+  ['か', 'が か'],
+  ['하', '한 하'],
+])('"%s" is no part of a letter that is stored in parts: %s', (term, text) => {
+  for (const apart of [text.normalize('NFD'), text.replace('ấ', 'â\u0301')])
+    expect(found(plainTermMatcher(term), apart)).toEqual([apart.split(' ').at(-1)]);
+});
+
 test('a long term that a note has but for its end is looked through at once', () => {
   const text = 'नमस्ते दुनिया यह हिन्दी में लिखा हुआ एक वाक्य है और यह भी हिन्दी में लिखा है';
   expect(found(plainTermMatcher(`${text}!`), `${text}. ${text}`)).toEqual([]);

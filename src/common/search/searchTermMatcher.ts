@@ -72,12 +72,18 @@ export function noteSearchMatcher(text: string, caseSensitive = false): TermMatc
 /** The pattern in which each character of the term stands for itself. */
 export const escapeRegexChars = (term: string): string => term.replace(/[-[\]/{}()*+?.\\^$|]/g, '\\$&');
 
+/** The later parts of a letter that is stored in parts: accents, Japanese voicing marks, Korean final sounds. */
+const letterGoesOn = '[\\u0300-\\u036f\\u3099\\u309a\\u11a8-\\u11ff]';
+
 /** Finds the term as it looks, in any letter case unless told otherwise. No blank looks unlike another. */
 export function plainTermMatcher(term: string | RegExp, caseSensitive = false): TermMatcher {
   const source =
     term instanceof RegExp ? term.source : escapeRegexChars(term).replace(/[ \u00a0]/g, '[ \u00a0]');
   return {
-    regex: new RegExp(source.replace(/\p{L}\p{M}*/gu, anyForm), caseSensitive ? 'g' : 'gi'),
+    regex: new RegExp(
+      `${source.replace(/\p{L}\p{M}*/gu, anyForm)}(?!${letterGoesOn})`,
+      caseSensitive ? 'g' : 'gi',
+    ),
     getTextRange: match => [match.index, match.index + match[0].length],
   };
 }

@@ -201,6 +201,18 @@ test.each([
   expect(saved).toContain(`>${after}<`);
 });
 
+test('a date that was copied and pasted moves with its words, too', async () => {
+  const date = '<span style="--vq-timestamp: 1772722800000; --vq-type: datetime;">2026-03-05 15:00</span>';
+  editor = await startEditor(note(`<div>a ${date} b</div><div>c</div>`));
+  editor.enterEditMode();
+  document.getSelection()!.selectAllChildren(editor.field.querySelector('div')!);
+  const { html } = editor.queryCommandValue('copy') as { html: string };
+  placeCaret(editor, 'c');
+  editor.execCommand('paste', html, undefined, true);
+  editor.field.querySelector('div + div span')!.textContent = '2026-03-05 16:30';
+  expect(savedContent(editor)).toContain('--vq-timestamp: 1772728200000;');
+});
+
 test('what a note brings along never runs', async () => {
   const page = globalThis as Record<string, unknown>;
   editor = await startEditor(

@@ -868,8 +868,12 @@ describe('copying', () => {
   test('cards and formulas leave their addresses and source in plain text', () => {
     const card = '<a style="--vq-type:bookmark;" href="https://a.test/">https://a.test/</a>';
     const formula = '<img style="--vq-mathblock:true;--vq-latex:eF4y;"/>';
-    const view = editor(`<vq-note><div>a</div>${card}${formula}<hr/><div>b</div></vq-note>`);
-    expect(copy(view, 1, view.state.doc.content.size - 1).plain).toBe('a\nhttps://a.test/\nx^2\n\nb');
+    const map = '<a style="--vq-type:baidumap;--vq-baiduLink:https://m.test/;">Place</a>';
+    const file = '<a style="--vq-type:baidupan;--vq-path:https://f.test/;">File</a>';
+    const view = editor(`<vq-note><div>a</div>${card}${map}${file}${formula}<hr/><div>b</div></vq-note>`);
+    expect(copy(view, 1, view.state.doc.content.size - 1).plain).toBe(
+      'a\nhttps://a.test/\nhttps://m.test/\nhttps://f.test/\nx^2\n\nb',
+    );
   });
 
   test('a formula whose source is damaged is copied like any other', () => {

@@ -7,7 +7,11 @@ import { formsAsBlocks } from '../base/vqml/staging/formsAsBlocks';
 
 /** A card is its address where there is only text, and a formula its source. */
 const blockText = ({ attrs }: Node): string =>
-  attrs.href || attrs.meetingLink || (attrs.latex ? decodeLatex(attrs.latex) : '');
+  attrs.href ||
+  attrs.meetingLink ||
+  attrs.baiduLink ||
+  attrs.path ||
+  (attrs.latex ? decodeLatex(attrs.latex) : '');
 
 /** The plain text of copied content: a line for each block that has text, and for each that can't. */
 export function clipboardTextSerializer(slice: Slice): string {

@@ -17,14 +17,14 @@ const start = schema.topNodeType.create(null, [
 interface Press {
   place: number;
   share: number;
-  kind: 'write' | 'name' | 'delete' | 'remove' | 'add' | 'step';
+  kind: 'write' | 'name' | 'delete' | 'format' | 'remove' | 'add' | 'step';
 }
 
 const presses = fc.array(
   fc.record<Press>({
     place: fc.nat(4),
     share: fc.nat(9),
-    kind: fc.constantFrom('write', 'write', 'name', 'delete', 'remove', 'add', 'step'),
+    kind: fc.constantFrom('write', 'write', 'name', 'delete', 'format', 'remove', 'add', 'step'),
   }),
   { minLength: 2, maxLength: 14, size: 'max' },
 );
@@ -49,6 +49,7 @@ function edit(state: EditorState, { place, share, kind }: Press): Transaction | 
       ? undefined
       : changeCodeBlock(tr, code, doc.nodeAt(code)!, { title: `${share}` });
   }
+  if (kind === 'format') return tr.addMark(0, doc.content.size, schema.mark('fontsize', { value: share }));
   const [from, to] = texts[place % texts.length];
   const at = from + Math.floor(((to - from) * share) / 10);
   if (kind === 'write') return tr.insertText(String(share), at);

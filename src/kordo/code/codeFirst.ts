@@ -18,10 +18,11 @@ function placesOf(step: Step, from: number, to: number): Place[] {
   return places.length ? places : ['outside'];
 }
 
-/** Two changes that don't touch, as they read if the later one had come first. */
-function swap(earlier: HistoryItem, later: HistoryItem): [HistoryItem, HistoryItem] {
-  const undoEarlier = earlier.step!.map(later.map)!;
-  const undoLater = later.step!.map(undoEarlier.getMap())!;
+/** Two changes as they read if the later one had come first. What only formats the earlier one's text can't. */
+function swap(earlier: HistoryItem, later: HistoryItem): [HistoryItem, HistoryItem] | undefined {
+  const undoEarlier = earlier.step!.map(later.map);
+  const undoLater = undoEarlier && later.step!.map(undoEarlier.getMap());
+  if (!undoLater) return;
   const map = undoLater.getMap().invert();
   return [
     { step: undoLater, map, selection: later.selection?.map(earlier.step!.getMap()) },
@@ -54,11 +55,15 @@ export function codeFirst(state: EditorState, pos: number, direction: HistoryDir
       places.clear();
     }
     if (!elsewhere.length || !places.has('inside')) return;
-    const before = elsewhere.map(item => {
-      let other = item;
-      for (let i = atOnce.length; i-- > 0; ) [other, atOnce[i]] = swap(atOnce[i], other);
-      return other;
-    });
+    const before: HistoryItem[] = [];
+    for (let other of elsewhere) {
+      for (let i = atOnce.length; i-- > 0; ) {
+        const swapped = swap(atOnce[i], other);
+        if (!swapped) return;
+        [other, atOnce[i]] = swapped;
+      }
+      before.push(other);
+    }
     return [...before, ...atOnce];
   });
 }

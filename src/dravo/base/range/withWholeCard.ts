@@ -15,6 +15,13 @@ export function withWholeCard(given: Range): Range {
   return range;
 }
 
+/** The range's text, without what cards hide. */
+export function shownText(range: Range): string {
+  const content = range.cloneContents();
+  for (const hidden of content.querySelectorAll('var')) hidden.remove();
+  return content.textContent ?? '';
+}
+
 /** Where something comes in: of its cards the newer editor reads only what it has written there itself. */
 export function besideCard(caret: Range): Range {
   const card = closest(caret.startContainer, newerCard);
@@ -22,10 +29,8 @@ export function besideCard(caret: Range): Range {
   const before = document.createRange();
   before.setStart(card, 0);
   before.setEnd(caret.startContainer, caret.startOffset);
-  const head = before.cloneContents();
-  for (const hidden of head.querySelectorAll('var')) hidden.remove();
   const place = document.createRange();
-  if (head.textContent) place.setStartAfter(card);
+  if (shownText(before)) place.setStartAfter(card);
   else place.setStartBefore(card);
   place.collapse(true);
   return place;

@@ -8,6 +8,9 @@ const rxCorvantaCustomStyleAttr = /^(?:-(?:vq|corvanta)-[\w-]+|other-props)$/;
 const rxCorvantaCustomDataAttr = /^data-(?:(?:vq|corvanta)-[\w-]+|other-props)$/;
 const marker = 'data-has-metadata';
 
+/** Marks a date of the newer editor with the day, or day and time, that belongs to its moment. */
+export const dateWords = 'data-date';
+
 export const metadataImportSelectors: readonly string[] = [
   '[style*="-vq-"]',
   '[style*="-corvanta-"]',
@@ -20,7 +23,7 @@ const styleName = (attribute: string) =>
   attribute.replace(/^data-(?!other-props)/, '-').replace(/^data-/, '');
 
 export const isMetadataAttribute = (name: string): boolean =>
-  name === marker || rxCorvantaCustomDataAttr.test(name);
+  name === marker || name === dateWords || rxCorvantaCustomDataAttr.test(name);
 
 export const hasMetadata = (element: Element): boolean =>
   element.getAttributeNames().some(name => rxCorvantaCustomDataAttr.test(name));

@@ -289,6 +289,8 @@ test('in view mode a size is for what is selected only', async () => {
 
 const plain = (text: string) => `<div><font face="Courier New">${text}</font></div>`;
 const cells = '<table><tbody><tr><td><div>b</div></td><td><div>c</div></td></tr></tbody></table>';
+const card = (address: string) =>
+  `<a href="https://b.test/" style="--vq-type: bookmark;"><var title="title" style="display: none;">T</var>${address}</a>`;
 
 test.each([
   ['removeformat', '<div>‹<i>call</i> 555-123-4567 now›</div>', '<div>call 555-123-4567 now</div>'],
@@ -308,6 +310,9 @@ test.each([
     '<div>‹a</div><div><br /></div><div>b›</div>',
     '<div><a href="h:a">a</a></div><div><br /></div><div><a href="h:a">b</a></div>',
   ],
+  ['removeformat', `${card('‹b.test')}<div>c›</div>`, `${card('b.test')}<div>c</div>`],
+  ['createlink', `${card('b‹.test')}<div>c›</div>`, '<a href="h:a">b.test</a><div><a href="h:a">c</a></div>'],
+  ['createlink', `<div>‹a</div>${card('›b.test')}`, `<div><a href="h:a">a</a></div>${card('b.test')}`],
 ])('%s on %s', async (name, content, expected) => {
   await open(content, { rte: { typebehind: { phone: true } } });
   selectMarked(editor);

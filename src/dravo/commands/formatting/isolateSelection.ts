@@ -1,18 +1,26 @@
 import { isEmptyContent } from '../../base/dom/emptiness';
 import { twinOf } from '../../base/dom/liftOutOf';
-import { isBlockNode, isTextNode } from '../../base/dom/nodeKinds';
+import { isBlockNode, isTextNode, newerCard } from '../../base/dom/nodeKinds';
 import { closest, getNodeLength, index } from '../../base/dom/walkNodes';
 import { covers } from '../../base/range/covers';
 import { nodesIn } from '../../base/range/nodesIn';
 import { normalize } from '../../base/range/normalize';
 import { fromInfo, type RangePoint } from '../../base/range/rangePoints';
+import { shownText } from '../../base/range/withWholeCard';
+
+/** Each half of a card would be saved as the whole link: it is selected as a whole, or not at all. */
+function edgeOfCard(card: HTMLElement, point: RangePoint, isEnd: boolean): number {
+  const length = getNodeLength(card);
+  const edge = { container: card, offset: isEnd ? 0 : length };
+  const selected = shownText(isEnd ? fromInfo(edge, point) : fromInfo(point, edge));
+  return isEnd === Boolean(selected) ? length : 0;
+}
 
 /** Parts the text and the inline elements around the point, up to its paragraph. */
 function cut({ container, offset }: RangePoint, isEnd: boolean): RangePoint {
-  // Each half of a card would be saved as the whole link.
-  const card = closest(container, '.vq-richlink');
+  const card = closest(container, `.vq-richlink, ${newerCard}`);
   let node = card ?? container;
-  let at = card ? Number(isEnd) * getNodeLength(card) : offset;
+  let at = card ? edgeOfCard(card, { container, offset }, isEnd) : offset;
   while (!isBlockNode(node) && node.parentNode) {
     const length = getNodeLength(node);
     const place = index(node);

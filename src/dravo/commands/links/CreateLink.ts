@@ -1,6 +1,6 @@
 import { addressRuns } from '../../../common/trust/addresses';
 import { flattenElement } from '../../base/dom/changeNodes';
-import { isBlockNode, matches } from '../../base/dom/nodeKinds';
+import { isBlockNode, matches, newerCard } from '../../base/dom/nodeKinds';
 import { closest, getNodeLeaves } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { allParagraphs, isParagraph } from '../../base/paragraphs/paragraph';
@@ -87,6 +87,7 @@ export class CreateLink extends SingleCommand {
       link.setAttribute('href', url);
       run[0].before(link);
       link.append(...run);
+      for (const hidden of link.querySelectorAll(`${newerCard} > var`)) hidden.remove();
       for (const inner of link.querySelectorAll('a')) flattenElement(inner);
       return link;
     });

@@ -34,6 +34,9 @@ function isInOneLine({ startNode, endNode }: MatchLocation): boolean {
   return at === endNode && blockAncestor(startNode) === blockAncestor(endNode);
 }
 
+/** How many letters of the note stand before a hit. */
+const placeOf = ({ startIndex, startOffset }: MatchLocation) => startIndex + startOffset;
+
 /** The panel that finds text in the note and replaces it. */
 export class Search extends BasePlugin {
   override readonly activeOnUneditableFields = true;
@@ -161,18 +164,20 @@ export class Search extends BasePlugin {
     return find.value ? (this.editor!.queryCommandValue('find', options) as FindResult) : undefined;
   }
 
-  private search(scrolls = true): FindResult | undefined {
+  /** `from` is the place in the note's text behind which it goes on. */
+  private search(scrolls = true, from?: number): FindResult | undefined {
     const { previous, next } = this.panel!;
     this.cancelSearch?.();
     const shown = scrolls ? undefined : this.items[this.index]?.[0].rangeInfo;
     const result = this.find();
     this.items = result?.items ?? [];
     // Others may write above it: the next press replaces what is marked.
-    const kept = this.items.findIndex(
-      ([{ rangeInfo }]) =>
-        rangeInfo!.startNode === shown?.startNode && rangeInfo!.startOffset === shown.startOffset,
+    const kept = this.items.findIndex(([{ rangeInfo }]) =>
+      from === undefined
+        ? rangeInfo!.startNode === shown?.startNode && rangeInfo!.startOffset === shown.startOffset
+        : placeOf(rangeInfo!) >= from,
     );
-    if (kept >= 0) this.index = kept;
+    if (kept >= 0 || from !== undefined) this.index = Math.max(kept, 0);
     const count = this.items.length;
     this.offerReplacing();
     this.panel!.enable(count > 1, previous, next);
@@ -253,13 +258,9 @@ export class Search extends BasePlugin {
     editor!.dispatchBeforeChange();
     replaceHits(targets, replacement);
     editor!.dispatchChange();
-    // What was put in is no hit to stop at again.
-    const containsTerm = replacement
-      .toLowerCase()
-      .includes(panel.find.value.replace(/\s/g, '\u00a0').toLowerCase());
-    if (containsTerm && !isAll) this.index = (index + 1) % items.length;
-    else if (index === items.length - 1) this.index = 0;
-    this.search();
+    if (index === items.length - 1) this.index = 0;
+    // What was put in is no hit to stop at again, however often it holds the term.
+    this.search(true, isAll ? undefined : placeOf(targets[0]) + replacement.length);
     return true;
   }
 

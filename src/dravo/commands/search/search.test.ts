@@ -176,6 +176,22 @@ test.each([
   },
 );
 
+test.each([
+  ['cat', 'Cat', true],
+  ['cat', 'cats', false],
+  ['ha', 'haha', false],
+  ['cat', '', false],
+])('one after the other, each hit is replaced once: %s by %s', async (term, by, matchesCase) => {
+  await open(`<div>${term}, ${term}, ${term}</div>`);
+  editor.execCommand('search', { search: term });
+  if (matchesCase) await page.getByLabelText('Match case').click();
+  await page.getByPlaceholder('Replace with').fill(by);
+  for (const expected of [`${by}, ${term}, ${term}`, `${by}, ${by}, ${term}`, `${by}, ${by}, ${by}`]) {
+    document.querySelector<HTMLElement>('.vq-replace-btn')!.click();
+    expect(editor.field.textContent).toBe(expected);
+  }
+});
+
 test('a comment on a part of what is replaced stays on what takes its place', async () => {
   await open('<div>the cat sat</div>');
   const [line] = editor.field.children;

@@ -2,6 +2,7 @@ import { BasePlugin } from '../../base/plugins/BasePlugin';
 import {
   convertDataAttributesToStyles,
   convertStylesToDataAttributes,
+  dateWords,
   metadataExportSelectors,
   metadataImportSelectors,
 } from '../../base/styles/metadata';
@@ -26,17 +27,14 @@ function texOf({ style }: HTMLElement): string {
 /** The newer editor goes by the moment that a date says beside its words. */
 const dates = '[style*="--vq-timestamp"]';
 
-/** Marks a date with the day, or day and time, that it came with. */
-const cameWith = 'data-date';
-
 /** As the newer editor writes them. */
 const dateIn = (text: string) =>
   /\d{4}-\d\d-\d\d(?: \d\d:\d\d)?(?!\d)/.exec(text.replaceAll('\u00a0', ' '))?.[0] ?? '';
 
 /** The moment moves as far as the date that was written over. */
 function followWords(date: Element): void {
-  const before = date.getAttribute(cameWith)!;
-  date.removeAttribute(cameWith);
+  const before = date.getAttribute(dateWords)!;
+  date.removeAttribute(dateWords);
   // Behind a day alone, a time is somebody's own words.
   const now = dateIn(date.textContent!).slice(0, before.length);
   if (now === before || now.length < before.length) return;
@@ -58,9 +56,11 @@ export class MetadataFilter extends BasePlugin {
       for (const element of content.querySelectorAll(selector)) convertStylesToDataAttributes(element);
     for (const formula of content.querySelectorAll<HTMLElement>(formulas))
       formula.setAttribute('aria-label', texOf(formula));
+    // A pasted page may have marks of that name, too.
+    for (const other of content.querySelectorAll(`[${dateWords}]`)) other.removeAttribute(dateWords);
     for (const date of content.querySelectorAll(dates)) {
       const written = dateIn(date.textContent!);
-      if (written) date.setAttribute(cameWith, written);
+      if (written) date.setAttribute(dateWords, written);
     }
   }
 
@@ -68,6 +68,6 @@ export class MetadataFilter extends BasePlugin {
     for (const selector of metadataExportSelectors)
       for (const element of copy.querySelectorAll(selector)) convertDataAttributesToStyles(element);
     for (const formula of copy.querySelectorAll(formulas)) formula.removeAttribute('aria-label');
-    for (const date of copy.querySelectorAll(`[${cameWith}]`)) followWords(date);
+    for (const date of copy.querySelectorAll(`${dates}[${dateWords}]`)) followWords(date);
   }
 }

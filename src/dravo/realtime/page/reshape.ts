@@ -3,6 +3,8 @@ import { rewriteText } from '../../base/dom/changeText';
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { isElementNode, isTextNode } from '../../base/dom/nodeKinds';
 import type { RealtimeHooks } from '../../base/editor/RealtimeLayer';
+import { dateWords } from '../../base/styles/metadata';
+import { getStyle } from '../../base/styles/styleText';
 import { shownObjects } from './readPage';
 
 export interface ReshapeOptions {
@@ -39,9 +41,13 @@ function reshapeNode(old: Node, fresh: Node, options: ReshapeOptions): void {
   if (isTextNode(old)) rewriteText(old, (fresh as Text).data);
   if (!isElementNode(old) || !isElementNode(fresh) || old.isEqualNode(fresh)) return;
   if (kindOf(old, options.hooks).isWhole) return;
+  // While somebody writes another date over it, its moment still belongs to the words from before.
+  const [before, now] = [old, fresh].map(element => getStyle(element, '--vq-timestamp'));
+  const keepsWords = old.hasAttribute(dateWords) && before === now;
   for (const name of new Set([...old.getAttributeNames(), ...fresh.getAttributeNames()])) {
     const value = fresh.getAttribute(name);
     if (ownAttributes.includes(name) || value === old.getAttribute(name)) continue;
+    if (name === dateWords && keepsWords) continue;
     // The room that its rows take.
     if (name === 'style' && isTaskList(old)) continue;
     if (value === null) old.removeAttribute(name);

@@ -27,15 +27,15 @@ afterEach(() => {
 const start =
   '<div>一二三四</div><div>五六<span style="font-weight: bold;">七八</span></div><ul><li><div>九十</div></li><li><div>甲乙</div></li></ul><div>丙丁</div>';
 
-function open(): Client[] {
+function open(content = start): Client[] {
   const first = document.createElement('div');
-  first.innerHTML = start;
+  first.innerHTML = content;
   const base = encodeStateAsUpdate(firstVersionOf(editor, [...first.childNodes]));
   return fields.map((field, i) => {
     const doc = new Doc({ gc: false });
     doc.clientID = i + 1;
     applyUpdate(doc, base, remoteOrigin);
-    field.innerHTML = start;
+    field.innerHTML = content;
     // Only one note is open in a page: its editor reads and draws for all three.
     const binding = new DomBinding(Object.create(editor, { field: { value: field } }), doc);
     binding.start([...first.childNodes]);
@@ -294,6 +294,20 @@ test('a letter stands where it was written, whatever another has done there that
     text.parentElement!.before(line);
   });
   expect(wrong).toEqual([]);
+});
+
+test('a date moves with the words that are written over it, though a save comes in between', () => {
+  const clients = open(
+    '<div><span data-date="2026-03-05 15:00" style="--vq-timestamp: 1772722800000;">2026-03-05 15:00</span></div>',
+  );
+  const [{ field, binding }] = clients;
+  for (const words of ['2026-03-05 16:3', '2026-03-05 16:30']) {
+    field.querySelector('span')!.firstChild!.nodeValue = words;
+    binding.write();
+    binding.settle();
+  }
+  expect(field.innerHTML).toContain('--vq-timestamp: 1772728200000;');
+  for (const each of clients) each.binding.destroy();
 });
 
 const linesIn = ({ field }: Client) => [...field.querySelectorAll('div')].map(line => line.textContent);

@@ -185,7 +185,10 @@ export function placeOfTitle(answer: readonly Node[], selection: Selection): num
   const isMore = count === olds.length + 1 && (first.type.name === 'h' || isBold(first));
   const endsSo = first.type.name === 'p' && endsInColon(first) && !first.firstChild!.marks.length;
   // The lines may begin so themselves, and a letter with "Dear Ann:" in another language.
-  const isOwn = isFirst || count === olds.length || (count < olds.length && endsInColon(old.line));
+  const isOwn =
+    isFirst ||
+    (count <= olds.length && endsInColon(old.line)) ||
+    (count === olds.length && !isTask(old) && !isTitle(next));
   const speaks = endsInColon(first) && opensAnswer(first) && !isOwn;
   const isSaid = speaks || (endsSo && (count !== olds.length || isNext));
   // In another language only their number tells.

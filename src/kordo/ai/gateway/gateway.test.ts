@@ -1024,6 +1024,12 @@ test.each([
     'h(|Here are the results:) p(todo checked=trueTwo!|)',
   ],
   [
+    'tasks, of which it has joined two, and says so above',
+    tasks,
+    'Here is the shorter list:\n\n- x',
+    'p(|Here is the shorter list:) p(todox|)',
+  ],
+  [
     'an item amid a list, and says so above and below',
     [list('a', '|one|', 'b')],
     'Here is the text:\n\nx\n\nLet me know if you need more.',

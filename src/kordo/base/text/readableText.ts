@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { chipText } from './chipText';
 import { decodeLatex } from './latexCodec';
+import { mapTitle } from './mapTitle';
 
 const blocks = 'p, div, li, h1, h2, h3, h4, h5, h6, tr';
 
@@ -22,6 +23,7 @@ export function leafText(leaf: Node): string {
   if (leaf.isInline) return chipText(leaf);
   if (type.name === 'foreigncontent') return markupText(attrs.vqml ?? '');
   if (type.name === 'mathblock') return decodeLatex(attrs.latex);
+  if (type.name === 'baidumap') return mapTitle(attrs);
   return type.name === 'image' ? '' : attrs.filename || attrs.title || attrs.name || '';
 }
 

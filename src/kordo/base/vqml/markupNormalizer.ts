@@ -233,10 +233,21 @@ function unwrapPlainWrappers(node: Node): Node {
 
 const isHeading = ({ type }: Node) => /^h\d$/.test(type.name);
 
+/** A link or a format around lines stands within each of them. */
+function withinLines(piece: Node): readonly Node[] {
+  if (!isInline(piece) || !piece.childCount) return [piece];
+  const parts = piece.content.content.flatMap(withinLines);
+  if (parts.every(isInline) || !parts.every(part => isInline(part) || repeats(part))) return [piece];
+  return parts.map(part =>
+    isInline(part) ? piece.copy(Fragment.from(part)) : part.copy(Fragment.from(piece.copy(part.content))),
+  );
+}
+
 /** A heading holds text alone: each of the lines that a page has put into it is one. */
 function headingsOf(heading: Node, block = heading): readonly Node[] {
-  if (block.content.content.every(isInline)) return [withChildren(heading, block.content.content)];
-  return wrapInlineRuns(block).content.content.flatMap(line =>
+  const pieces = block.content.content.flatMap(withinLines);
+  if (pieces.every(isInline)) return [withChildren(heading, pieces)];
+  return wrapInlineRuns(withChildren(block, pieces)).content.content.flatMap(line =>
     repeats(line) && !isHeading(line) ? headingsOf(heading, line) : line,
   );
 }

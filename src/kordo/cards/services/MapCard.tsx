@@ -4,6 +4,7 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { mapTitle } from '../../base/text/mapTitle';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { CardFrame, serviceCardMenu } from './serviceCard';
@@ -22,7 +23,7 @@ const icons = {
 
 /** A place or a route, as the map service's own page; it is loaded once the card has been on screen. */
 export function MapCard(block: NodeViewProps) {
-  const { mapType, poiName, fromName, toName, baiduLink, href } = block.node.attrs;
+  const { mapType, baiduLink, href } = block.node.attrs;
   const [inVisibleRange, setSeen] = useState(false);
   const body = useRef<HTMLDivElement>(null);
   const address = baiduLink || href;
@@ -33,7 +34,7 @@ export function MapCard(block: NodeViewProps) {
     VisibilityObserver.observe(element, () => setSeen(true));
     return () => VisibilityObserver.unobserve(element);
   }, []);
-  const title = poiName || `${fromName ?? ''} - ${toName ?? ''}`;
+  const title = mapTitle(block.node.attrs);
   return (
     <CardFrame block={block} menu={() => serviceCardMenu(block, 'baidumap-copy', 'baidumap-delete')}>
       <div ref={body} className="service-card-title">

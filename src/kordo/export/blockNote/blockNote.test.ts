@@ -81,6 +81,11 @@ it('shows degrees as icons', () => {
   expect(data.match(/star inactive/g)).toHaveLength(2);
 });
 
+it.each(['degree', 'progressBar'])('keeps the words of a %s cell that was merged with another', type => {
+  const cell = make('td', [p('3'), p('notes')], { typeInfo: { type, data: {} } });
+  expect(write(make('smarttable', make('tr', cell)))).toMatch(/>3<.*>notes</);
+});
+
 it('brings the style of code once', () => {
   const data = write(make('codeblock', 'a'), make('codeblock', 'b'));
   expect([...data.matchAll(/<style>(.*?)<\/style>/g)].map(([, style]) => style !== '')).toEqual([

@@ -44,13 +44,21 @@ function progressBar({ max = 100 }: { max?: unknown }, value: number): string {
   return `<div class="progressBarContainer">${bar}<div class="progressBarValue">${value}</div></div>`;
 }
 
+/** Merged cells may hold more than the value that icons or a bar show, which then stands there as text. */
+const isLevel = ({ childCount, firstChild, textContent }: Node) =>
+  childCount === 1 &&
+  firstChild!.isTextblock &&
+  firstChild!.content.size === textContent.length &&
+  !Number.isNaN(Number(textContent));
+
 function smartTableCellToMarkup(cell: Node, pos: number, rules: CellRules): string {
   const { typeInfo, colspan, colwidth, backgroundColor, textAlign } = cell.attrs;
   const { type = '', data = {} } = typeInfo ?? {};
   const text = cell.textContent;
   let content = rules.runsToMarkup(cell, pos);
-  if (!rules.isWindows && type === 'degree') content = degreeIcons(data ?? {}, Number(text) || 0);
-  if (!rules.isWindows && type === 'progressBar') content = progressBar(data ?? {}, Number(text) || 0);
+  const isDrawn = !rules.isWindows && isLevel(cell);
+  if (isDrawn && type === 'degree') content = degreeIcons(data ?? {}, Number(text));
+  if (isDrawn && type === 'progressBar') content = progressBar(data ?? {}, Number(text));
   const width = colwidth?.[0] ? `${colwidth[0]}px` : 'auto';
   const background = escapeAttribute(backgroundColor || 'auto');
   const style = `width: ${width}; background-color: ${background}; text-align: ${escapeAttribute(textAlign || 'auto')};`;

@@ -156,6 +156,12 @@ test('a very long log is one paragraph', () => {
   expect(body.match(/<w:br\/>|<w:p>/g)).toHaveLength(130_001);
 });
 
+it('says where a route on a map begins and ends', () => {
+  const names = { fromName: 'A', toName: 'B' };
+  const route = make('baidumap', [], { mapType: 'dir', ...names, baiduLink: 'https://m.test/' });
+  expect(bodyOf(route)).toContain('>A - B - 百度地图<');
+});
+
 describe('tables', () => {
   const td = (text: string, attrs = {}) => make('td', p(text), attrs);
 
@@ -186,6 +192,13 @@ describe('tables', () => {
   ])('keeps a %s and a %s below it apart', (...kinds) => {
     const body = bodyOf(...kinds.map(kind => make(kind, make('tr', td('a')))));
     expect(body.match(/<\/w:tbl>.*?<w:(?:p|tbl)\b/g)).toEqual(['</w:tbl><w:p', '</w:tbl><w:p']);
+  });
+
+  it('keeps tables apart between which a file stands', () => {
+    const table = make('table', make('tr', td('a')));
+    expect(bodyOf(table, make('file', [], { filename: 'a', hash: 'h' }), table)).toContain(
+      '</w:tbl><w:p/><w:tbl>',
+    );
   });
 
   test.each([

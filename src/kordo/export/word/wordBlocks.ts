@@ -10,6 +10,7 @@ import {
 import { hyperlink, linkStyle, wordRun, wordText } from '../../../common/word/runs';
 import { xml } from '../../../common/word/xml';
 import { meetingValueCodec } from '../../base/schema/meetingValueCodec';
+import { mapTitle } from '../../base/text/mapTitle';
 import type { ExportNode } from './exportNode';
 import { wordBoxBorders, wordSpacing } from './wordParagraphProperties';
 
@@ -57,7 +58,7 @@ const linked = (id: string, text: unknown) => hyperlink(id, wordRun([linkStyle],
 export const wordLinkCardParagraph = (node: ExportNode, id: string): string =>
   paragraph(wordSpacing(node), linked(id, node.attrs?.title || node.attrs?.href));
 export const wordMapParagraph = ({ attrs = {} }: ExportNode, id: string): string =>
-  paragraph([], linked(id, `${attrs.poiName ?? ''} - 百度地图`));
+  paragraph([], linked(id, `${mapTitle(attrs)} - 百度地图`));
 export const wordVideoParagraph = ({ attrs = {} }: ExportNode, id: string): string =>
   paragraph([], linked(id, attrs.href));
 export const wordCloudFileParagraph = ({ attrs = {} }: ExportNode, id: string): string =>

@@ -159,8 +159,10 @@ function writeNode(node: ExportNode, next: ExportNode | undefined, parts: WordEx
     const head = isSmart ? wordSmartTableHeaderRow(node) : '';
     const rows = head + inner(node, parts) + (isSmart ? wordStatisticsRow(node) : '');
     if (!rows) return;
+    // What stands between two tables may write nothing.
+    if (parts.bodyContent.endsWith('</w:tbl>')) put('<w:p/>');
     put(`${start}${rows}</w:tbl>`);
-    if (!next || ['table', 'smarttable'].includes(next.type)) put('<w:p/>');
+    if (!next) put('<w:p/>');
   } else if (type === 'tr') put(node.content?.length ? `<w:tr>${inner(node, parts)}</w:tr>` : '');
   else if (type === 'td' || type === 'th') put(`${wordCellStart(node)}${closed(inner(node, parts))}</w:tc>`);
   else if (!leftOut.includes(type)) throw new Error(`no rule writes "${type}" into a Word document`);

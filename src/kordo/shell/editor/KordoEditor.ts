@@ -21,6 +21,8 @@ import { leaveComposition, unobserved } from '../../base/editor/frameworkInterna
 import { focusedTitleField } from '../../base/editor/noteHeader';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { isNoChange, savedState, showsShared, showsVersion } from '../../base/editor/sharedMetas';
+import { finishLayout } from '../../base/geometry/pendingLayout';
+import { scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { nativeLog } from '../../base/log/nativeLog';
 import { usedFontIds } from '../../base/looks/fonts';
@@ -143,6 +145,9 @@ export class KordoEditor implements EditorInstance {
   /** The whole note is being drawn, and stands right after. */
   private isStandingUp = false;
 
+  /** The host hands over the note that stands, and somebody is reading further down in it. */
+  private isReadOn = false;
+
   /** The command that runs may change nothing. */
   private isReadOnlyCall = false;
   private hasRefused = false;
@@ -225,6 +230,7 @@ export class KordoEditor implements EditorInstance {
   private openNote(option: SetupOption): void {
     const note = toSetupNote(option);
     const { guid: before } = editorStore.getState().noteInformation;
+    this.isReadOn = noteLives.current.stands && before === note.guid && scrollingWindow().scrollY > 0;
     const life = noteLives.begin();
     // Where all was selected in the note before, the browser would show all of this one selected.
     const shown = getSelection();
@@ -351,6 +357,8 @@ export class KordoEditor implements EditorInstance {
   };
 
   showFirstScreen(markup: string): boolean {
+    // A page that is shorter for a moment would lose the place.
+    if (this.isReadOn) return false;
     const { resources } = editorStore.getState().noteInformation;
     const doc = readFirstScreen(markup, this.view.state.schema, { resources });
     if (doc) this.view.updateState(EditorState.create({ doc }));
@@ -362,12 +370,16 @@ export class KordoEditor implements EditorInstance {
     canWrite() || (this.isStandingUp && noteLives.current.access.opensForWriting);
 
   showWholeNote(state: { doc: Node; plugins: readonly Plugin[] }): void {
+    const readAt = this.isReadOn ? scrollingWindow().scrollY : 0;
     this.isStandingUp = true;
     try {
       this.resetEditorState(state);
     } finally {
       this.isStandingUp = false;
     }
+    if (!readAt) return;
+    finishLayout();
+    scrollPage(() => readAt);
   }
 
   resetEditorState({ doc: loaded, plugins }: { doc: Node; plugins: readonly Plugin[] }): void {

@@ -83,6 +83,8 @@ class LaterLayout {
 
   constructor(private readonly view: EditorView) {
     this.far = new FarBlocks(view);
+    // A note that has just become a shared one gets other plugins, and all of it is laid out.
+    this.far.returned = slack;
     this.place = new PlaceKeeper(view, this.onReshaped);
     window.addEventListener('scroll', this.followWindow, { passive: true, capture: true });
     window.addEventListener('resize', this.followWindow);

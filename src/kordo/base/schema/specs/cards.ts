@@ -1,5 +1,6 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
 import { addressRuns } from '../../../../common/trust/addresses';
+import { mapTitle } from '../../text/mapTitle';
 import { attrsFromMarkup, attrsToMarkup } from '../../vqml/attrCodec';
 import { formulaPlaceholderImage } from '../editorConstants';
 import { meetingValueCodec } from '../meetingValueCodec';
@@ -226,9 +227,12 @@ export const baidupan = serviceCard('baidupan', 'path', ({ name }) => name ?? ''
   'icon',
 ]);
 
-export const baidumap = serviceCard(
-  'baidumap',
+export const baidumap = serviceCard('baidumap', 'baiduLink', mapTitle, [
+  'mapType',
+  'dirType',
+  'poiName',
+  'fromName',
+  'toName',
   'baiduLink',
-  ({ poiName, fromName, toName }) => poiName || `${fromName ?? ''} - ${toName ?? ''}`,
-  ['mapType', 'dirType', 'poiName', 'fromName', 'toName', 'baiduLink', 'href'],
-);
+  'href',
+]);
