@@ -272,10 +272,11 @@ test('who merges cells, or drags a row, if only back to its place, and writes on
   await page.keyboard.type('X');
   expect(await grid()).toBe('abdeXc/f/ghi');
   for (let step = 0; step < 2; step++) await run('undo');
+  // The cells are selected again.
+  await expect.poll(selected).toBe('abde');
   await run('mergecells');
   await page.keyboard.press('Backspace');
   expect(await grid()).toBe('abdc/f/ghi');
-  // The cells are selected again.
   for (let step = 0; step < 2; step++) await run('undo');
   await expect.poll(selected).toBe('abde');
   await run('paste', { type: 'plain', value: 'Y' });

@@ -30,6 +30,7 @@ test('a plain term stands for itself', () => {
   expect(found(plainTermMatcher('(1|2)[^$]\\'), '(1|2)[^$]\\')).toEqual(['(1|2)[^$]\\']);
   expect(found(plainTermMatcher(/a.b/), 'axb')).toEqual(['axb']);
   expect(found(plainTermMatcher('a b'), 'a\u00a0b a b a\nb')).toEqual(['a\u00a0b', 'a b']);
+  expect(found(plainTermMatcher('κα'), 'και ΚΑΙ')).toEqual(['κα', 'ΚΑ']);
 });
 
 test.each(['tiếng Việt', 'パン', '한국', '\u0958लम'])(

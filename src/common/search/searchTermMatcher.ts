@@ -72,8 +72,11 @@ export function noteSearchMatcher(text: string, caseSensitive = false): TermMatc
 /** The pattern in which each character of the term stands for itself. */
 export const escapeRegexChars = (term: string): string => term.replace(/[-[\]/{}()*+?.\\^$|]/g, '\\$&');
 
-/** The later parts of a letter that is stored in parts: accents, Japanese voicing marks, Korean final sounds. */
-const letterGoesOn = '[\\u0300-\\u036f\\u3099\\u309a\\u11a8-\\u11ff]';
+/**
+ * The later parts of a letter that is stored in parts: accents, Japanese voicing marks, Korean final sounds.
+ * Without the Greek iota below a letter: in any letter case, that is an iota of its own, too.
+ */
+const letterGoesOn = '[\\u0300-\\u0344\\u0346-\\u036f\\u3099\\u309a\\u11a8-\\u11ff]';
 
 /** Finds the term as it looks, in any letter case unless told otherwise. No blank looks unlike another. */
 export function plainTermMatcher(term: string | RegExp, caseSensitive = false): TermMatcher {

@@ -1,8 +1,8 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { commonPairs } from '../../common/data/commonPairs';
-import { alignUnits } from './alignUnits';
-import { plain, type Unit } from './units';
+import { alignBlocks, alignUnits } from './alignUnits';
+import { type Block, plain, type Unit } from './units';
 
 function mostInCommon(a: string[], b: string[]): number {
   let row = new Array<number>(b.length + 1).fill(0);
@@ -40,9 +40,23 @@ test.each([
   ['left right\n', 'left\n|\u00a0right\n', 'left+\u00a0right\n'],
   ['one\ntwo\nthree\n', 'two\nthree\none\n', 'two\nthree\n++++'],
   ['one two\nmore\n', 'two\nmore one|\n', 'two\nmore++++\n'],
+  ['word\n', '\nwor|\n', '+wor\n'],
+  ['word\n\n', 'wo|d\n', 'wod\n'],
+  ['word\n', 'woxrd\n|\n', 'wo+rd\n+'],
   ['x red cat y\n', 'z tree cat w\n', '+ ++++ cat +\n'],
+  ['cost\nb\ncount\nd\n', 'b\ncost\nd\ncount\n', 'b\n+++++d\n++++++'],
 ])('%j to %j keeps %j', (before, after, kept) => {
   const text = after.replace('|', '');
   const alignment = alignUnits(unitsOf(before), unitsOf(text), { caret: after.indexOf('|') });
   expect(Array.from(text, (letter, i) => (alignment[i] < 0 ? '+' : letter)).join('')).toBe(kept);
+});
+
+test('code stays the same block when its first line joins the one before, and when it is made plain', () => {
+  const block = (looks = plain): Block => ({ tag: 'div', looks });
+  const endOf = (...path: Block[]): Unit => ({ kind: 'end', value: '', formats: plain, path });
+  const [code, rest, line] = [block('code'), block('code'), block()];
+  const olds = [endOf(code, block()), endOf(code, block())];
+  const alignment = Int32Array.of(0, 1);
+  expect(alignBlocks(olds, [endOf(line), endOf(rest, block())], alignment).get(rest)).toBe(code);
+  expect(alignBlocks(olds, [endOf(line), endOf(block())], alignment).get(line)).toBe(code);
 });

@@ -18,6 +18,7 @@ const endKey = '\u2029';
 /** No line becomes a rule: words whose own line somebody has deleted stand before the rule that follows. */
 const ruleKey = '\u2028';
 const goneKey = '\0';
+const movedKey = '\u0001';
 
 const rowOf = (end: Unit | undefined) => end?.path.findLast(({ tag }) => tag === 'tr');
 
@@ -84,8 +85,29 @@ export function alignUnits<Each extends Unit>(
   const [oldLines, newLines] = [lineBounds(olds), lineBounds(nows)];
   const linesOf = (units: readonly Each[], keys: string[], bounds: number[]) =>
     piecesOf(keys, bounds).map((text, i) => text + lineKey(units[bounds[i + 1] - 1], units[bounds[i] - 1]));
-  const pairs = commonPairs(linesOf(olds, oldKeys, oldLines), linesOf(nows, newKeys, newLines));
+  const [oldTexts, newTexts] = [linesOf(olds, oldKeys, oldLines), linesOf(nows, newKeys, newLines)];
+  const pairs = commonPairs(oldTexts, newTexts);
   for (const [old, now] of pairs) keep(oldLines[old], newLines[now], newLines[now + 1] - newLines[now]);
+  // A column's cells that have moved past others aren't what stands in their places now.
+  const staying = new Set(pairs.map(([old]) => old));
+  const moved = new Map<string, number>();
+  for (const [now, text] of newTexts.entries()) if (alignment[newLines[now]] < 0) moved.set(text, now);
+  for (const [old, text] of oldTexts.entries()) {
+    const now = staying.has(old) ? undefined : moved.get(text);
+    if (now === undefined) continue;
+    oldKeys.fill(goneKey, oldLines[old], oldLines[old + 1]);
+    newKeys.fill(movedKey, newLines[now], newLines[now + 1]);
+  }
+  const isEmpty = (bounds: readonly number[], line: number) => bounds[line + 1] - bounds[line] === 1;
+  /** An empty line that has come or gone beside a changed one would be compared with that. */
+  const withoutEmptyEdges = ({ from, to, newFrom, newTo }: Gap): Gap => {
+    const more = () => (from < to && newFrom < newTo ? to - from - (newTo - newFrom) : 0);
+    while (more() > 0 && isEmpty(oldLines, from) && !isEmpty(newLines, newFrom)) from++;
+    while (more() > 0 && isEmpty(oldLines, to - 1) && !isEmpty(newLines, newTo - 1)) to--;
+    while (more() < 0 && isEmpty(newLines, newFrom) && !isEmpty(oldLines, from)) newFrom++;
+    while (more() < 0 && isEmpty(newLines, newTo - 1) && !isEmpty(oldLines, to - 1)) newTo--;
+    return { from, to, newFrom, newTo };
+  };
   const unitsOf = ({ from, to, newFrom, newTo }: Gap): Gap => ({
     from: oldLines[from],
     to: oldLines[to],
@@ -93,8 +115,9 @@ export function alignUnits<Each extends Unit>(
     newTo: newLines[newTo],
   });
   for (const gap of gapsBetween(pairs, oldLines.length - 1, newLines.length - 1)) {
-    const { from, to, newFrom, newTo } = gap;
-    if (to - from !== newTo - newFrom || to - from < manyLines) alignWords(unitsOf(gap));
+    const { from, to, newFrom, newTo } = withoutEmptyEdges(gap);
+    if (to - from !== newTo - newFrom || to - from < manyLines)
+      alignWords(unitsOf({ from, to, newFrom, newTo }));
     else
       for (let old = from, now = newFrom; old < to; old++, now++)
         alignWords(unitsOf({ from: old, to: old + 1, newFrom: now, newTo: now + 1 }));
@@ -113,16 +136,20 @@ export function alignBlocks<Old extends Block, Now extends Block>(
 ): Map<Now, Old> {
   const found = new Map<Now, Old>();
   const taken = new Set<Old>();
-  nows.forEach(({ path }, i) => {
-    const before = path.length ? olds[alignment[i]]?.path : undefined;
-    if (!before) return;
-    path.forEach((block, depth) => {
-      if (found.has(block)) return;
-      const old = [before[depth], ...before].find(each => each?.tag === block.tag && !taken.has(each));
-      if (!old) return;
-      found.set(block, old);
-      taken.add(old);
+  // What looks the same comes first: code whose first line joins the one before stays the code that others write in.
+  for (const isExact of [true, false])
+    nows.forEach(({ path }, i) => {
+      const before = path.length ? olds[alignment[i]]?.path : undefined;
+      if (!before) return;
+      path.forEach((block, depth) => {
+        if (found.has(block)) return;
+        const isOld = (each: Old | undefined) =>
+          each?.tag === block.tag && !taken.has(each) && (!isExact || each.looks === block.looks);
+        const old = (isExact ? [before[depth]] : [before[depth], ...before]).find(isOld);
+        if (!old) return;
+        found.set(block, old);
+        taken.add(old);
+      });
     });
-  });
   return found;
 }

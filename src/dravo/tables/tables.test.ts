@@ -15,7 +15,7 @@ import { expandIntoRectIndexes, matrix } from './model/matrix';
 import { mergeCells, splitCell } from './model/mergeCells';
 import { flatten } from './normalizing/flattenTables';
 import { normalizeColgroup } from './normalizing/normalizeColgroup';
-import { create, getCells, isActive } from './selection/cellSelection';
+import { create, getCells, isActive, toggleAt } from './selection/cellSelection';
 
 let editor: Editor | undefined;
 afterEach(() => {
@@ -297,6 +297,18 @@ test.each(['x', '{Control>}{Backspace}{/Control}x'])(
     expect(grid(table)).toEqual(['ab', keys === 'x' ? 'cdx' : 'cx']);
   },
 );
+
+test.each<[string, () => unknown]>([
+  ['types', () => userEvent.keyboard('z')],
+  ['pastes', () => editor!.execCommand('paste', 'z', undefined, true)],
+])('who takes the first of the selected cells out again and %s keeps what it holds', async (_, write) => {
+  const table = await open('ab', 'cd');
+  const cells = cellsForNode(table);
+  create(table, editor!.multirange, cells[0], cells[3]);
+  toggleAt(cells[0]);
+  await write();
+  expect(grid(table)).toEqual(['az', 'cd']);
+});
 
 test.each(['{Backspace}', '{Delete}'])('%s empties all selected cells', async key => {
   const table = await open('abc', 'def');

@@ -23,6 +23,7 @@ import { copyCommand } from './copyCommand';
 import { pasteCommand } from './pasteCommand';
 import type { PasteRequest } from './pasteRequest';
 import type { ClipboardPayload } from './serializeSelection';
+import { transformPastedSliceChain } from './sliceTransforms';
 
 const schema = createSchema();
 const views: EditorView[] = [];
@@ -1079,6 +1080,27 @@ describe('copying', () => {
     const { cols, headInfos } = target.state.doc.firstChild!.attrs;
     expect(cols).toEqual([{ width: 90 }]);
     if (type === 'smarttable') expect(headInfos).toMatchObject([{ text: 'B' }]);
+  });
+
+  test.each([
+    ['as they are called there', '--vq-headInfos:[{"text":"A"},{"text":"B"}]', ['A', 'B']],
+    ['by their numbers where they have no titles', '', ['列1', '列2']],
+  ])('a row that is dragged out of a smart table calls its columns %s', (_, style, titles) => {
+    const { state } = editor(
+      `<table style='--vq-type:smarttable;${style}'><tr><td>a</td><td>b</td></tr><tr><td>c</td><td>d</td></tr></table><p>below</p>`,
+    );
+    const cells: number[] = [];
+    state.doc.descendants((node, pos) => {
+      if (node.type.name === 'td') cells.push(pos);
+    });
+    const row = CellSelection.create(state.doc, cells[0], cells[1]);
+    const { content } = transformPastedSliceChain(row.content(), state.apply(state.tr.setSelection(row)), {
+      drop: true,
+      vqclipboard: true,
+      dragging: { move: true, tableType: 'smarttable', tableDrag: 'row' },
+      $context: state.doc.resolve(state.doc.content.size - 1),
+    });
+    expect(content.firstChild!.attrs.headInfos).toMatchObject(titles.map(text => ({ text })));
   });
 
   test.each([

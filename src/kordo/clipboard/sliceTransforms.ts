@@ -9,6 +9,7 @@ import { canWrapIn } from '../base/document/placementChecks';
 import { clearPastedFormatting } from '../base/document/resetBlockFormatting';
 import { hasRole } from '../base/schema/nodeRoles';
 import { type Column, getColumnWidths } from '../base/tables/columnWidths';
+import { type HeadInfo, readHeadInfos } from '../base/tables/headInfos';
 import { missingCells } from '../base/tables/missingCells';
 import { isInSmartTable, isInTable } from '../base/tables/tableFinders';
 import { selectedRect } from '../base/tables/tableSelection';
@@ -69,6 +70,13 @@ function draggedColumns(selection: Selection, table: Node): Column[] {
   return getColumnWidths(selection.$anchorCell.node(-1)).slice(left, right);
 }
 
+/** What stands over the selected columns; nothing where their table has stored none. */
+function draggedHeads(selection: Selection): HeadInfo[] {
+  if (!(selection instanceof CellSelection)) return [];
+  const { left, right } = selectedRect(selection);
+  return readHeadInfos(selection.$anchorCell.node(-1).attrs.headInfos).slice(left, right);
+}
+
 /** Rows dragged out of a table become a table of their own. */
 const rewrapDroppedRows: Transform = (slice, { schema, selection }, { drop, dragging, tableType }) => {
   const first = slice.content.firstChild;
@@ -77,8 +85,9 @@ const rewrapDroppedRows: Transform = (slice, { schema, selection }, { drop, drag
     const type = schema.nodes[dragging.tableType];
     const cols = draggedColumns(selection, type.create(null, slice.content));
     const width = `${cols.reduce((sum, col) => sum + col.width, 0)}px`;
-    const headInfos = dragging.tableHeadInfos?.length
-      ? dragging.tableHeadInfos
+    const heads = dragging.tableHeadInfos?.length ? dragging.tableHeadInfos : draggedHeads(selection);
+    const headInfos = heads.length
+      ? heads
       : cols.map((_, i) => ({ cellStyle: {}, style: {}, text: `列${i + 1}`, countType: 'count' }));
     return closed(type.create({ cols, width, headInfos }, slice.content));
   }

@@ -26,7 +26,7 @@ export function fillContainer(range: CellRange): Range {
 /** Cells of a table that are selected as wholes, as the table code keeps them. */
 export interface CellSelection {
   getCells(): HTMLTableCellElement[];
-  /** The cell at the first selected row and column. */
+  /** The first one. */
   getPasteCell(): HTMLTableCellElement | null;
   getPastableHtml(dark: boolean): string;
   /** The one that keys write in. */

@@ -72,10 +72,12 @@ const isBlank = (cell: Cell): boolean => [...cell.childNodes].every(child => isE
 
 /** The cell and the new cells that cover the rest of its place. */
 export function splitCell(cell: Cell, grid?: Matrix | null): Cell[] {
+  // For each of a thousand cells the grid would take seconds.
+  if (cell.rowSpan === 1 && cell.colSpan === 1) return [cell];
   const table = tableFor(cell);
   const known = grid ?? matrix(table);
   const info = infoForCell(cell, known);
-  if (!table || !known || !info || (cell.rowSpan === 1 && cell.colSpan === 1)) return [cell];
+  if (!table || !known || !info) return [cell];
   cell.style.removeProperty('height');
   const style = cell.getAttribute('style');
   const cells = [cell];

@@ -322,12 +322,8 @@ export const getRowIndexes = (flag: number = State.SELECTED): number[] =>
 export const getCells = (): Cell[] =>
   infosOf(selection?.matrix ?? []).flatMap(({ state, node }) => (state & State.SELECTED ? [node] : []));
 
-/** Where copied cells go. */
-function getPasteCell(): Cell | null {
-  const [row] = getRowIndexes();
-  const [column] = getColumnIndexes();
-  return selection?.matrix[row]?.[column]?.info?.node ?? null;
-}
+/** Where copied cells go. In the corner of cells that were picked one by one may stand one that isn't selected. */
+const getPasteCell = (): Cell | null => getCells()[0] ?? null;
 
 function getWrittenCell(): Cell | null {
   const active = getActiveCell();

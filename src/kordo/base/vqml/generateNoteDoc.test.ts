@@ -49,6 +49,10 @@ test.each([
   ['<h2 style="text-align:center">a<br/>b</h2>', 'doc(h("a"), h("b"))'],
   ['<h2><div>a</div></h2><h3>b<a style="display:block">c</a></h3>', 'doc(h("a"), h("b"), h("c"))'],
   ['<h3><a href=http://x/><div>a</div>b</a></h3>', 'doc(h(link("a")), h(link("b")))'],
+  [
+    '<h3><a href="u"><div><vq-media type="image/png" hash="1"/></div><div>a</div></a></h3>',
+    'doc(image, h(link("a")))',
+  ],
   ['<div style="color:red">a<a href=http://x/>b</a></div>', 'doc(p("a", link("b")))'],
   ['', 'doc(p)'],
   ['<div>a<![CDATA[<x/> &]]>b</div>', 'doc(p("a<x/> &b"))'],

@@ -233,14 +233,19 @@ function unwrapPlainWrappers(node: Node): Node {
 
 const isHeading = ({ type }: Node) => /^h\d$/.test(type.name);
 
-/** A link or a format around lines stands within each of them. */
+const hasWords = ({ textContent }: Node) => /\S/.test(textContent);
+
+/** A link or a format around lines stands within each of them that has words: a picture leaves it. */
 function withinLines(piece: Node): readonly Node[] {
-  if (!isInline(piece) || !piece.childCount) return [piece];
+  if (!isInline(piece) || !hasWords(piece)) return [piece];
   const parts = piece.content.content.flatMap(withinLines);
   if (parts.every(isInline) || !parts.every(part => isInline(part) || repeats(part))) return [piece];
-  return parts.map(part =>
-    isInline(part) ? piece.copy(Fragment.from(part)) : part.copy(Fragment.from(piece.copy(part.content))),
-  );
+  return parts.map(part => {
+    if (!hasWords(part)) return part;
+    return isInline(part)
+      ? piece.copy(Fragment.from(part))
+      : part.copy(Fragment.from(piece.copy(part.content)));
+  });
 }
 
 /** A heading holds text alone: each of the lines that a page has put into it is one. */

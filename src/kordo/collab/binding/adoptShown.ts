@@ -12,6 +12,8 @@ export function adoptShown(type: SharedParent, node: Node, mapping: Mapping): bo
   const known = mapping.nodeOf(type);
   if (known === node) return true;
   if (known?.type !== node.type || known.nodeSize !== node.nodeSize) return false;
+  // While changes that crossed are put right, the shared row may have its cells in another order already.
+  if (node.type.spec.tableRole === 'cell' && known.attrs.blockId !== node.attrs.blockId) return false;
   const children = node.isLeaf ? [] : mapping.shownChildren(type);
   let isSame = node.inlineContent
     ? known.textContent === node.textContent

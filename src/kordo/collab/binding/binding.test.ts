@@ -27,7 +27,9 @@ import {
   started,
   synchronize,
 } from '../testing/testClients';
-import { noteFragment } from './sharedTypes';
+import { adoptShown } from './adoptShown';
+import { renderDoc } from './renderShared';
+import { Mapping, noteFragment } from './sharedTypes';
 
 afterEach(closeAll);
 
@@ -593,4 +595,18 @@ test('a word that is written over another stays whole when somebody makes a head
     for (let round = 0; round < 3; round++) synchronize(a, b);
     for (const { view } of [a, b]) expect(view.state.doc.textContent).toBe('onwalked');
   }
+});
+
+test('an empty cell stands for no other one, though their shared row has changed since it was shown', async () => {
+  const row = block('tr', {}, block('td', {}, p()), block('td', {}, p()));
+  const [{ doc }] = await pair(block('table', {}, row), p('end'));
+  const later = new Doc();
+  applyUpdate(later, encodeStateAsUpdate(doc));
+  const mapping = new Mapping();
+  const shown = renderDoc(noteFragment(later), { schema, mapping, useFallback: true });
+  const cells = (noteFragment(later).get(0) as XmlElement).get(0) as XmlElement;
+  const second = cells.get(1) as XmlElement;
+  cells.delete(0, 1);
+  adoptShown(noteFragment(later), schema.nodeFromJSON(shown.toJSON()), mapping);
+  expect(mapping.nodeOf(second)?.attrs.blockId).toBe(second.getAttribute('blockId'));
 });

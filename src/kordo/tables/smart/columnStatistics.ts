@@ -4,6 +4,7 @@ import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import type { CountType } from '../../base/tables/headInfos';
 import { formatNumber, textOf } from '../cells/cellValues';
 import { getCurrencyType, roundToPrecision } from '../cells/smartTableFormats';
+import { typeOfColumn } from '../shared/tableStructure';
 
 /** The figures that can stand under a column; without numbers only their count. */
 export type ColumnStatistics = Partial<Record<CountType, string | number>> & { count: number };
@@ -16,7 +17,10 @@ const numbers = new WeakMap<Node, number | null>();
 function numberIn(cell: Node): number | null {
   const known = numbers.get(cell);
   if (known !== undefined) return known;
-  const isSigned = ['percent', 'currency'].includes(typeInfoOf(cell).type);
+  const { type } = typeInfoOf(cell);
+  // A merged date that reaches into a column of numbers is none of them.
+  if (!withFigures.includes(type)) return null;
+  const isSigned = ['percent', 'currency'].includes(type);
   const text = textOf(cell).trim();
   const { cellValue } = cell.attrs;
   const isValue = typeof cellValue === 'string' || typeof cellValue === 'number';
@@ -39,7 +43,7 @@ const computed = (value: number) => roundToPrecision(value, Math.abs(value) < 1e
 export function columnStatistics(table: Node): ColumnStatistics[] {
   const { map, width, height } = TableMap.get(table);
   return Array.from({ length: width }, (_, column) => {
-    const typeInfo = typeInfoOf(table.nodeAt(map[(height - 1) * width + column])!);
+    const typeInfo = typeOfColumn(table, column);
     if (!withFigures.includes(typeInfo.type)) return { count: 0 };
     let [count, sum] = [0, 0];
     let [max, min] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY];

@@ -4,6 +4,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findCellById, isTableCell } from '../../base/tables/tableFinders';
 import { writeSoon } from '../cells/behaviors/cellWrites';
+import { leavesIn } from '../cells/cellValues';
 import { conversions } from '../cells/conversions.carried';
 import { rewriteCell } from '../cells/setColumnType';
 import { getColumnCellOffsets } from '../shared/tableStructure';
@@ -31,14 +32,26 @@ function changedTables(before: Node, after: Node): [Node, Node][] {
   return old.length === now.length ? old.map((table, i) => [table, now[i]]) : [];
 }
 
-/** The cells of these names that have another type than their column has now. */
-function leftBehind(table: Node, before: Map<string, Node>, isOwn: (name: string) => boolean) {
+/**
+ * The own cells that have another type than their column has now. Of others' changes only those of a type tell it: else a
+ * row that has yet to follow itself would be followed.
+ */
+function leftBehind(
+  table: Node,
+  before: Map<string, Node>,
+  isOwn: (name: string) => boolean,
+  isRemote: boolean,
+) {
   const found: { name: string; typeInfo: CellTypeInfo }[] = [];
   for (let column = 0; column < table.firstChild!.childCount; column++) {
     const cells = getColumnCellOffsets(table, column)
       .map(offset => table.nodeAt(offset)!)
       .filter(({ attrs }) => attrs.colspan === 1);
-    const others = cells.filter(({ attrs }) => before.has(attrs.blockId) && !isOwn(attrs.blockId));
+    const others = cells.filter(cell => {
+      const old = before.get(cell.attrs.blockId);
+      const hasChanged = !!old && typeInfoOf(old).type !== typeInfoOf(cell).type;
+      return !isOwn(cell.attrs.blockId) && (isRemote ? hasChanged : !!old);
+    });
     if (!others.length) continue;
     const typeInfo = typeInfoOf(others[0]);
     for (const cell of cells)
@@ -48,12 +61,23 @@ function leftBehind(table: Node, before: Map<string, Node>, isOwn: (name: string
   return found;
 }
 
+/** Whether a cell holds no more than one of a new row shows by itself: an empty box, or the least level. */
+function isUntouched(cell: Node): boolean {
+  if (leavesIn(cell).some(({ attrs }) => attrs.checked)) return false;
+  const blank = cell.type.create(cell.attrs, cell.type.schema.nodes.p.create());
+  return String(conversions().convertCell(blank, typeInfoOf(cell))) === String(cell);
+}
+
+/** Two who change one type at once have their rows go after each other's, which has to end. */
+const mostFollowed = 5;
+
 /**
  * Who changes a column's type knows nothing of a row that is added here at the same time, or that an undo brings back.
  * The page that has brought the row makes it follow its columns, and no other: what two write is there twice.
  */
 export function crossedRowsPlugin(): Plugin {
-  const own = new Set<string>();
+  /** The cells of rows that this page has brought, and how often each may still follow. */
+  const own = new Map<string, number>();
   let waiting: ReturnType<typeof leftBehind> = [];
   return new Plugin({
     appendTransaction(transactions, old, state) {
@@ -64,8 +88,10 @@ export function crossedRowsPlugin(): Plugin {
       for (const [table, node] of changedTables(old.doc, state.doc)) {
         if (node === table || (!isRemote && node.childCount <= table.childCount)) continue;
         const before = cellsOf(table);
-        if (!isRemote) for (const name of cellsOf(node).keys()) if (!before.has(name)) own.add(name);
-        if (shared?.isChangeOrigin) waiting.push(...leftBehind(node, before, name => own.has(name)));
+        if (!isRemote)
+          for (const name of cellsOf(node).keys()) if (!before.has(name)) own.set(name, mostFollowed);
+        if (!shared?.isChangeOrigin) continue;
+        waiting.push(...leftBehind(node, before, name => own.has(name), isRemote));
       }
       return null;
     },
@@ -73,16 +99,22 @@ export function crossedRowsPlugin(): Plugin {
       update(view) {
         const found = waiting;
         waiting = [];
-        for (const { name, typeInfo } of found)
+        for (const { name, typeInfo } of found) {
+          const left = (own.get(name) ?? 0) - 1;
+          if (left > 0) own.set(name, left);
+          else own.delete(name);
           writeSoon(view, {
             kind: 'silent',
             getPos: () => findCellById(view.state.doc, name),
             apply(tr, pos, cell) {
               // A cell that would lose something keeps its type.
-              const { arrivesWhole, carryCell } = conversions();
-              if (arrivesWhole(cell, typeInfo, carryCell)) rewriteCell(tr, pos, carryCell(cell, typeInfo));
+              const { arrivesWhole, carryCell, convertCell } = conversions();
+              const isNew = isUntouched(cell);
+              if (isNew || arrivesWhole(cell, typeInfo, carryCell))
+                rewriteCell(tr, pos, (isNew ? convertCell : carryCell)(cell, typeInfo));
             },
           });
+        }
       },
     }),
   });

@@ -3,7 +3,7 @@ import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import type { XmlElement } from 'yjs';
+import { applyUpdate, type XmlElement } from 'yjs';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { pluginsOf } from '../../base/editor/EditorFeature';
@@ -485,6 +485,38 @@ it('what one writes in a column while another deletes it keeps its title, and it
   const rows = [0, 1, 2, 3, 4, 5, 6, 'new', 7, 8].map(name => ['A', 'B', 'C'].map(title => title + name));
   for (const page of pages) expect(textsOf(page)).toEqual([['A', 'B', 'C'], ...rows]);
 });
+
+/** Hands over each change by itself, both ways at once, as a service does. */
+async function exchange([a, b]: readonly Client[]): Promise<void> {
+  const sent = [a, b].map(({ outbox }) => outbox.splice(0));
+  for (const update of sent[0]) applyUpdate(b.doc, update, 'REMOTE');
+  for (const update of sent[1]) applyUpdate(a.doc, update, 'REMOTE');
+  await started();
+  await started();
+}
+
+it.each(['number', 'member'])(
+  'rows that two have added follow their column when its type becomes %s, and come to rest',
+  async type => {
+    const pages = await pair();
+    const [a, b] = pages;
+    setColumnType(a.view, 0, 0, { type: 'degree', data: {} });
+    await settle(...pages);
+    a.view.dispatch(insertRow(a.view.state.tr, 0, 0));
+    await settle(...pages);
+    b.view.dispatch(insertRow(b.view.state.tr, 0, 0));
+    fill(b, () => ' new', { row: 0, column: 1 });
+    setColumnType(a.view, 0, 0, { type, data: {} });
+    let rounds = 0;
+    do await exchange(pages);
+    while (++rounds < 40 && pages.some(({ outbox }) => outbox.length));
+    expect(rounds).toBeLessThan(40);
+    for (const { view } of pages) {
+      const rows = view.state.doc.firstChild!.content.content;
+      expect(rows.map(row => row.firstChild!.attrs.typeInfo.type)).toEqual(Array(5).fill(type));
+    }
+  },
+);
 
 it('a table to which rows are added on top again and again keeps few notes on its columns', async () => {
   const [{ doc, view }] = await pair();

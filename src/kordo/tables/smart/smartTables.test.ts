@@ -1095,6 +1095,20 @@ it('sums have all digits of what they count, and none that nobody wrote', () => 
   expect(figures('0.1', '0.2')).toMatchObject({ sum: '0.3', avg: '0.15' });
 });
 
+it.each([
+  ['date', '2024/01/05', { cellValue: '1704456000000' }],
+  ['text', 'Total', {}],
+])('a merged %s that reaches into a column of amounts leaves its figures as they are', (name, text, more) => {
+  const amount = type('currency', { currencyType: 'RMB', decimal: '2' });
+  const merged = block('tr', block('td', { typeInfo: type(name), colspan: 2, ...more }, p(text)));
+  const row = block('tr', td(type(name), p()), td(amount, p('10')));
+  for (const rows of [
+    [merged, row],
+    [row, merged],
+  ])
+    expect(columnStatistics(block('smarttable', ...rows))[1]).toMatchObject({ count: 1, sum: '¥10.00' });
+});
+
 describe('commands on column heads', () => {
   const head = () => tableNode().attrs.headInfos[0];
   it.each([
