@@ -51,6 +51,13 @@ test.each([
   expect(Array.from(text, (letter, i) => (alignment[i] < 0 ? '+' : letter)).join('')).toBe(kept);
 });
 
+test('lines stay between more changed ones than are compared', () => {
+  const [olds, nows] = ['old', 'new'].map(word =>
+    unitsOf(Array.from({ length: 800 }, (_, i) => `${word}\nstays ${i}\n`).join('')),
+  );
+  expect(alignUnits(olds, nows).filter(old => old < 0)).toHaveLength(800 * 'new'.length);
+});
+
 test('code stays the same block when its first line joins the one before, and when it is made plain', () => {
   const block = (looks = plain): Block => ({ tag: 'div', looks });
   const endOf = (...path: Block[]): Unit => ({ kind: 'end', value: '', formats: plain, path });

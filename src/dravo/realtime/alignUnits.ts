@@ -88,16 +88,19 @@ export function alignUnits<Each extends Unit>(
   const [oldTexts, newTexts] = [linesOf(olds, oldKeys, oldLines), linesOf(nows, newKeys, newLines)];
   const pairs = commonPairs(oldTexts, newTexts);
   for (const [old, now] of pairs) keep(oldLines[old], newLines[now], newLines[now + 1] - newLines[now]);
+  const gaps = gapsBetween(pairs, oldLines.length - 1, newLines.length - 1);
   // A column's cells that have moved past others aren't what stands in their places now.
-  const staying = new Set(pairs.map(([old]) => old));
-  const moved = new Map<string, number>();
-  for (const [now, text] of newTexts.entries()) if (alignment[newLines[now]] < 0) moved.set(text, now);
-  for (const [old, text] of oldTexts.entries()) {
-    const now = staying.has(old) ? undefined : moved.get(text);
-    if (now === undefined) continue;
-    oldKeys.fill(goneKey, oldLines[old], oldLines[old + 1]);
-    newKeys.fill(movedKey, newLines[now], newLines[now + 1]);
-  }
+  const moved = new Map<string, { now: number; gap: Gap }>();
+  for (const gap of gaps)
+    for (let now = gap.newFrom; now < gap.newTo; now++) moved.set(newTexts[now], { now, gap });
+  for (const gap of gaps)
+    for (let old = gap.from; old < gap.to; old++) {
+      const found = moved.get(oldTexts[old]);
+      // Among more changes than are compared stand lines that have stayed.
+      if (!found || found.gap === gap) continue;
+      oldKeys.fill(goneKey, oldLines[old], oldLines[old + 1]);
+      newKeys.fill(movedKey, newLines[found.now], newLines[found.now + 1]);
+    }
   const isEmpty = (bounds: readonly number[], line: number) => bounds[line + 1] - bounds[line] === 1;
   /** An empty line that has come or gone beside a changed one would be compared with that. */
   const withoutEmptyEdges = ({ from, to, newFrom, newTo }: Gap): Gap => {
@@ -114,7 +117,7 @@ export function alignUnits<Each extends Unit>(
     newFrom: newLines[newFrom],
     newTo: newLines[newTo],
   });
-  for (const gap of gapsBetween(pairs, oldLines.length - 1, newLines.length - 1)) {
+  for (const gap of gaps) {
     const { from, to, newFrom, newTo } = withoutEmptyEdges(gap);
     if (to - from !== newTo - newFrom || to - from < manyLines)
       alignWords(unitsOf({ from, to, newFrom, newTo }));

@@ -1,8 +1,8 @@
 import type { Editor } from '../base/editor/Editor';
+import { draw } from '../base/field/draw';
 import { EventType } from '../base/field/eventTypes';
 import { BasePlugin, type CommandEvent } from '../base/plugins/BasePlugin';
 import { convert, hoverCandidate, markCandidate, unmarkCandidate } from './candidate';
-import { draw } from './layout';
 import { listWith } from './listWith';
 import { allPlaceholders, idsOf } from './placeholder';
 import { selectByRange } from './selectTasks';

@@ -2,6 +2,7 @@ import { contentSelector } from '../base/dom/emptiness';
 import { matches } from '../base/dom/nodeKinds';
 import { windowRect } from '../base/dom/zoom';
 import type { Editor } from '../base/editor/Editor';
+import { draw } from '../base/field/draw';
 import { createParagraph } from '../base/paragraphs/paragraph';
 import { renderTasks } from '../base/store/ComponentManager';
 import { candidateMark } from '../base/tasks/candidateMark';
@@ -9,7 +10,6 @@ import type { TasksState } from '../base/tasks/TasksState';
 import { allTodos, isChecked } from '../todos/todo';
 import { createList } from './createList';
 import { createTask } from './createTask';
-import { draw } from './layout';
 
 const zoneWidth = 28;
 const structures = 'td, th, table, li, ul, ol';

@@ -1,5 +1,6 @@
 import { getZoom, windowRect } from '../base/dom/zoom';
 import type { Editor } from '../base/editor/Editor';
+import { draw } from '../base/field/draw';
 import { noSelection, type TaskList, type TasksState } from '../base/tasks/TasksState';
 import { leaveGoneTask } from './leaveList';
 import { listWith } from './listWith';
@@ -26,12 +27,6 @@ function positionOf(placeholder: HTMLElement): TaskList['position'] {
     top: Math.round(top + window.scrollY),
     width: Math.round(width),
   };
-}
-
-/** The attributes that the function sets are no step of the history. */
-export function draw(editor: Editor, change: () => void): void {
-  if (editor.undoRedo) editor.undoRedo.unrecorded(change);
-  else change();
 }
 
 function removeList(placeholder: HTMLElement): void {

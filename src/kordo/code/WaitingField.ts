@@ -1,3 +1,4 @@
+import { indentOf } from '../base/blocks/codeBlocks';
 import { type TextChange, textDiff } from '../base/text/textDiff';
 
 /** A field would make one character of a line's two ends; offsets in it are places in the note. */
@@ -30,7 +31,10 @@ export class WaitingField {
     field.addEventListener('keydown', event => {
       if (event.key !== 'Tab' || this.isComposing) return;
       event.preventDefault();
-      if (!event.shiftKey) field.setRangeText('\t', field.selectionStart, field.selectionEnd, 'end');
+      const { value, selectionStart: caret, selectionEnd } = field;
+      // Selected lines are moved once the code editor is there. Here they would be replaced.
+      if (event.shiftKey || caret !== selectionEnd) return;
+      field.setRangeText(indentOf(value), caret, caret, 'end');
       tell();
     });
     container.append(field);

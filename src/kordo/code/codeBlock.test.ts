@@ -387,14 +387,19 @@ describe('a code block', () => {
     await expect.poll(() => shape(view)).toBe('p(above) codeblock(axy|b) p(below)');
   });
 
-  it('is indented by Tab before its editor is there', async () => {
+  it.each([
+    ['ab', 0, 0, { from: 0, to: 0, text: '\t' }],
+    ['a:\n  b\n', 7, 7, { from: 7, to: 7, text: '  ' }],
+    ['ab', 0, 2, undefined],
+  ])('takes a Tab before its editor is there: %j from %i to %i', async (text, from, to, change) => {
     const told = vi.fn();
-    const field = new WaitingField(document.body, 'ab', told);
+    const field = new WaitingField(document.body, text, told);
     field.focus();
-    field.select(0, 0);
+    field.select(from, to);
     await userEvent.keyboard('{Tab}');
-    expect(told.mock.calls).toEqual([[{ from: 0, to: 0, text: '\t' }, 1]]);
-    expect(await field.leave()).toEqual({ anchor: 1, head: 1, hadFocus: true });
+    const [anchor, head] = [from, to].map(place => place + (change?.text.length ?? 0));
+    expect(told.mock.calls).toEqual(change ? [[change, head]] : []);
+    expect(await field.leave()).toEqual({ anchor, head, hadFocus: true });
   });
 
   it('comes only once a word is composed that was begun without it', async () => {

@@ -93,8 +93,8 @@ class CodeBlocksOfNote {
   private covered = new Set<CodeBlockView>();
   /** The block that the caret is in. */
   private current?: CodeBlockView;
-  /** The caret that a change elsewhere has just led into code: what is undone next is that change. */
-  private arrived?: Selection;
+  /** A change elsewhere has just led the caret into code: what is undone next is that change. */
+  private hasArrived = false;
   private editable: boolean;
   private isDark = storeSelectors.isDarkmodeEnabled();
 
@@ -111,8 +111,8 @@ class CodeBlocksOfNote {
     this.current = blockWithCaret(selection);
     if (left !== this.current) left?.leave();
     if (view.state.doc !== before.doc)
-      this.arrived = blockAround(selection) && !blockAround(before.selection) ? selection : undefined;
-    else if (!selection.eq(before.selection)) this.arrived = undefined;
+      this.hasArrived = !!blockAround(selection) && !blockAround(before.selection);
+    else if (!selection.eq(before.selection)) this.hasArrived = false;
     if (view.state.doc !== before.doc) this.current?.followChange();
     // The view passes that on only while it has the focus itself.
     const scrolls = codeBlockKey.getState(view.state)!.scrolls;
@@ -143,7 +143,7 @@ class CodeBlocksOfNote {
     if (!this.view.editable) return;
     const { $from, $to } = this.view.state.selection;
     // Who has selected more than code means what was done to all of that.
-    const isOwn = !this.arrived && $from.sameParent($to);
+    const isOwn = !this.hasArrived && $from.sameParent($to);
     stepNote(this.view, direction, state => (isOwn ? codeFirst(state, pos, direction) : state));
     this.current?.followSelection();
   }

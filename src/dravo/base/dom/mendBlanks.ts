@@ -59,6 +59,10 @@ export function loosenNextBlank(place: RangePoint): void {
   if (isTextNode(text)) loosenBlank({ container: text, offset: at + 1 });
 }
 
+/** In code, and in what was pasted from a code editor or a word processor, blanks and line feeds show as they are. */
+export const showsBlanks = (element: Element): boolean =>
+  /^(?:pre|break-spaces)/.test(getComputedStyle(element).whiteSpace);
+
 /** For what leaves code: its blanks, tabs and line feeds show there, and would collapse elsewhere. */
 export function keepLayout(code: Node): void {
   for (const text of textsIn(code))

@@ -1,7 +1,7 @@
 import { flattenElement } from '../dom/changeNodes';
 import { contentSelector, isFollowedByContent, zeroWidthSpace } from '../dom/emptiness';
 import { inlineStyles } from '../dom/layoutStyle';
-import { mendBlanks } from '../dom/mendBlanks';
+import { mendBlanks, showsBlanks } from '../dom/mendBlanks';
 import {
   isBlockNode,
   isBr,
@@ -101,8 +101,7 @@ function join(first: HTMLElement, last: HTMLElement): boolean {
   // A list of tasks shares its line with no text.
   if ([endContent(first), startContent(last)].some(leaf => matches(leaf, '.tasklist'))) return false;
   // Elsewhere the line feeds of such text would be blanks.
-  const keepsFeeds = (line: HTMLElement) => getComputedStyle(line).whiteSpace.startsWith('pre');
-  if (last.textContent?.includes('\n') && keepsFeeds(last) && !keepsFeeds(first)) return false;
+  if (last.textContent?.includes('\n') && showsBlanks(last) && !showsBlanks(first)) return false;
   // Within a line its check box would stand between the words.
   const [start] = getNodeLeaves(last).filter(leaf => !isWhitespaceNode(leaf));
   if (matches(start, '.vq-todo')) (start as ChildNode).remove();

@@ -1,6 +1,6 @@
 import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { contentSelector } from '../../base/dom/emptiness';
-import { holdBlanks } from '../../base/dom/mendBlanks';
+import { holdBlanks, showsBlanks } from '../../base/dom/mendBlanks';
 import { isTextNode } from '../../base/dom/nodeKinds';
 import { blockAncestor, closest, startContent } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
@@ -31,10 +31,6 @@ const holdsNothing = (range: Range): boolean =>
     blockAncestor(range.startContainer) === blockAncestor(range.endContainer) &&
     !range.cloneContents().querySelector(`br, ${contentSelector}`));
 
-/** In code, and in what was pasted from a code editor or a word processor. */
-const keepsBlanks = ({ parentElement }: Text) =>
-  /^(?:pre|break-spaces)/.test(getComputedStyle(parentElement!).whiteSpace);
-
 /** Blanks that don't show may part the caret from its line's edge, as in a clipped page: it stands at the edge all the same. */
 function dropHiddenBlanks(editor: Editor, forward: boolean): void {
   const caret = editor.getRange();
@@ -43,7 +39,8 @@ function dropHiddenBlanks(editor: Editor, forward: boolean): void {
   const blanks = caret!.cloneRange();
   if (forward) blanks.setEnd(line, line.childNodes.length);
   else blanks.setStart(line, 0);
-  if (!/^[ \t\r\n]+$/.test(String(blanks)) || selectedTexts(blanks).some(keepsBlanks)) return;
+  if (!/^[ \t\r\n]+$/.test(String(blanks))) return;
+  if (selectedTexts(blanks).some(({ parentElement }) => showsBlanks(parentElement!))) return;
   if (blanks.cloneContents().querySelector(`br, ${contentSelector}`)) return;
   blanks.deleteContents();
   selectRange(blanks);

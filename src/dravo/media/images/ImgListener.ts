@@ -1,6 +1,7 @@
 import { closest, index } from '../../base/dom/walkNodes';
 import { notePoint, noteRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
+import { draw } from '../../base/field/draw';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
 import { loc } from '../../base/l10n/loc';
@@ -161,9 +162,7 @@ export class ImgListener extends BasePlugin<ImageClient> {
   /** What can't be fetched looks like what is still to come. */
   private markMissing({ type, target }: Event): void {
     if (!isResource(target as Node)) return;
-    const mark = () => (target as Element).classList.toggle('vq-media-missing', type === 'error');
-    if (this.editor!.undoRedo) this.editor!.undoRedo.unrecorded(mark);
-    else mark();
+    draw(this.editor!, () => (target as Element).classList.toggle('vq-media-missing', type === 'error'));
   }
 
   override unregisterFieldObject(): void {

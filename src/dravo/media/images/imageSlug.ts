@@ -1,5 +1,6 @@
 import { matches } from '../../base/dom/nodeKinds';
 import type { Editor } from '../../base/editor/Editor';
+import { draw } from '../../base/field/draw';
 import { removeStyle } from '../../base/styles/styleText';
 import type { ResourceProps } from '../resources/ResourceProps';
 
@@ -56,11 +57,9 @@ export function fetchMissing(images: Iterable<HTMLImageElement>, editor: Editor)
   const missing = [...images].filter(
     image => image.getAttribute('src') && image.complete && !image.naturalWidth,
   );
-  const fetch = () => {
+  draw(editor, () => {
     for (const image of missing) image.setAttribute('src', image.getAttribute('src')!);
-  };
-  if (editor.undoRedo) editor.undoRedo.unrecorded(fetch);
-  else fetch();
+  });
 }
 
 /** Shows the picture itself again, without what lay over it. */

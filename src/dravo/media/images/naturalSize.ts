@@ -1,4 +1,5 @@
 import type { Editor } from '../../base/editor/Editor';
+import { draw } from '../../base/field/draw';
 import { getDevicePixelRatio } from '../../base/styles/getDevicePixelRatio';
 import { layoutResizer } from './imageSelection';
 import { setWidth } from './imageSlug';
@@ -35,10 +36,8 @@ async function ratioResizeIfNeeded(image: HTMLImageElement, editor: Editor): Pro
     await new Promise(resolve => image.addEventListener('load', resolve, { once: true }));
     if (hasSize(image)) return false;
   }
-  const resize = () => setWidth(image, naturalWidthOf(image));
   // The picture came with this size: an undo takes both back, or neither.
-  if (editor.undoRedo) editor.undoRedo.unrecorded(resize);
-  else resize();
+  draw(editor, () => setWidth(image, naturalWidthOf(image)));
   return true;
 }
 

@@ -2,6 +2,7 @@ import { parseInert } from '../../../common/dom/inertDocument';
 import { mayFetch } from '../../../common/trust/addresses';
 import { convertDomToLightMode } from '../../base/colours/darkmode';
 import type { Editor } from '../../base/editor/Editor';
+import { draw } from '../../base/field/draw';
 import { loc } from '../../base/l10n/loc';
 import { selectRange } from '../../base/range/rangePoints';
 import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
@@ -144,12 +145,11 @@ function renderSmall(card: HTMLElement, editor: Editor, thumbnail?: HTMLImageEle
 /** Draws at once, and once more when a thumbnail has come. No undo takes a drawing back. */
 export async function drawPictureAsync(card: HTMLElement, editor: Editor): Promise<void> {
   const { thumbnail } = card.dataset;
-  const draw = (image?: HTMLImageElement) =>
-    editor.undoRedo?.unrecorded(() => renderSmall(card, editor, image));
-  draw();
+  const drawWith = (image?: HTMLImageElement) => draw(editor, () => renderSmall(card, editor, image));
+  drawWith();
   if (!thumbnail) return;
   const image = await editor.life.inTime(loadThumbnailAsync(thumbnail));
-  if (card.dataset.thumbnail === thumbnail) draw(image);
+  if (card.dataset.thumbnail === thumbnail) drawWith(image);
 }
 
 export async function renderRichlinkAsync(
@@ -160,7 +160,7 @@ export async function renderRichlinkAsync(
   const { dataset } = card;
   // The text of a link is content, and what says whether it was rewritten goes with it.
   if (isMinimal(card)) renderMinimal(card, editor, texts);
-  editor.undoRedo?.unrecorded(() => {
+  draw(editor, () => {
     dataset.icon = `${editor.config.images.path}/${texts.icon ?? loadingIcon}.svg`;
     dataset.line2 = texts.line2 || dataset.line2 || loc.t('Google Drive');
     dataset.connectText = texts.connectText ?? '';

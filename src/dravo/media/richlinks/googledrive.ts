@@ -1,6 +1,7 @@
 import { mayFetch } from '../../../common/trust/addresses';
 import { windowRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
+import { draw } from '../../base/field/draw';
 import { EventType } from '../../base/field/eventTypes';
 import { fetchAsync, ResponseError } from '../../base/host/fetchAsync';
 import { loc } from '../../base/l10n/loc';
@@ -60,7 +61,7 @@ function parseGoogleDate(text?: string | null): Date | undefined {
 /** Only a small card tells more of the file than its title. */
 function injectData(card: HTMLElement, editor: Editor, record: DriveRecord): void {
   const { title, mimeType, modifiedDate, alternateLink, parentFolderLink, thumbnailLink } = record;
-  editor.undoRedo?.unrecorded(() => {
+  draw(editor, () => {
     for (const [name, value] of Object.entries({ title, type: mimeType, alternateLink, parentFolderLink }))
       if (value) card.dataset[name] = value;
   });

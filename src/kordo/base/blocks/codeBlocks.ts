@@ -36,6 +36,9 @@ export function codeText(block: Node): string {
   return text;
 }
 
+/** Code that is set in by blanks goes on so: mixed with tabs, Python and YAML can't be read any more. */
+export const indentOf = (code: string): string => /^(?:\t| {2,4})/m.exec(code)?.[0] ?? '\t';
+
 const indentText = '    ';
 
 /** Where the lines of a code block start that a range reaches into. One at whose start it ends isn't meant. */

@@ -14,10 +14,10 @@ export const asUpkeep = (tr: Transaction): Transaction => asNoChange(tr).setMeta
 export const isNoChange = (tr: Transaction): boolean => !!tr.getMeta(pluginKeys.changes)?.ignoreChanged;
 
 /** The host has something to save though the text on show is the same: a comment, or what others write below a version. */
-export const asChangeBelow = (tr: Transaction): Transaction =>
-  tr.setMeta(pluginKeys.changes, { changedBelow: true });
+export const asUnshownChange = (tr: Transaction): Transaction =>
+  tr.setMeta(pluginKeys.changes, { unshown: true });
 
-export const isChangeBelow = (tr: Transaction): boolean => !!tr.getMeta(pluginKeys.changes)?.changedBelow;
+export const isUnshownChange = (tr: Transaction): boolean => !!tr.getMeta(pluginKeys.changes)?.unshown;
 
 const resourcesUpdated = 'resources-updated';
 

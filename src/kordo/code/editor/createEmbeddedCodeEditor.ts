@@ -23,7 +23,7 @@ import { browserChecks } from '../../../common/dom/browserChecks';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { getLogger } from '../../../common/log/loggers';
 import type { CodeBlockMeta } from '../../base/blocks/codeBlockMeta';
-import { codeText } from '../../base/blocks/codeBlocks';
+import { codeText, indentOf } from '../../base/blocks/codeBlocks';
 import type { HistoryDirection } from '../../base/commands/stepNote';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
@@ -210,10 +210,6 @@ const ownKeys = CodeView.domEventHandlers({
   },
 });
 
-/** Code that is set in by blanks goes on so: mixed with tabs, Python and YAML can't be read any more. */
-const unitOf = ({ doc }: EditorState): string =>
-  /^(?:\t| {2,4})/m.exec(doc.sliceString(0, 10_000))?.[0] ?? '\t';
-
 /** Formatting moves blanks: the writer goes on behind the same letter as before. */
 function behindSameLetter(before: string, text: string): number {
   let letters = before.replace(/\s/g, '').length;
@@ -280,7 +276,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           slots.language.of([]),
           highlightLayers,
           CodeView.domEventHandlers(settings.domEventHandlers),
-          indentUnit.compute(['doc'], unitOf),
+          indentUnit.compute(['doc'], ({ doc }) => indentOf(doc.sliceString(0, 10_000))),
           codeKeys(view, getPos, step),
           slots.theme.of([]),
           slots.lineWrap.of(wrapping(wraps())),

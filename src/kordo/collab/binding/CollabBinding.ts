@@ -35,8 +35,8 @@ import { platform } from '../../base/config/platform';
 import { textBeside } from '../../base/document/places';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import {
-  asChangeBelow,
   asNoChange,
+  asUnshownChange,
   knowsPlaces,
   markForcedRender,
   type SharedPlaces,
@@ -415,9 +415,9 @@ export class CollabBinding {
     this.renderSnapshot(snapshot ?? null, prevSnapshot ?? undefined);
   }
 
-  private tellChangeBelow(): void {
+  private tellUnshownChange(): void {
     const { view } = this;
-    view.dispatch(asChangeBelow(view.state.tr).setMeta(pluginKeys.ySync, { isChangeOrigin: true }));
+    view.dispatch(asUnshownChange(view.state.tr).setMeta(pluginKeys.ySync, { isChangeOrigin: true }));
   }
 
   private options(more?: Partial<RenderOptions>): RenderOptions {
@@ -684,7 +684,7 @@ export class CollabBinding {
   private showMerge(shown: SharedTransaction, hasChanged: boolean): void {
     this.waiting = undefined;
     if (showsVersion(this.view.state)) {
-      if (hasChanged) this.tellChangeBelow();
+      if (hasChanged) this.tellUnshownChange();
       this.showVersionAgain();
       return;
     }

@@ -6,14 +6,16 @@ import type { Mapping, SharedChild, SharedParent } from './sharedTypes';
 /**
  * Takes over what plugins made of a shown document, such as the threads of a block or the width of a cell, so
  * that it isn't taken for this user's change. What has other content than the shared element is written with
- * the next change. Answers whether the node stands for the element now.
+ * the next change. Answers whether the node stands for the element now. In another `isCopy` of the note, cells have
+ * other names.
  */
-export function adoptShown(type: SharedParent, node: Node, mapping: Mapping): boolean {
+export function adoptShown(type: SharedParent, node: Node, mapping: Mapping, isCopy = false): boolean {
   const known = mapping.nodeOf(type);
   if (known === node) return true;
   if (known?.type !== node.type || known.nodeSize !== node.nodeSize) return false;
   // While changes that crossed are put right, the shared row may have its cells in another order already.
-  if (node.type.spec.tableRole === 'cell' && known.attrs.blockId !== node.attrs.blockId) return false;
+  const isCell = node.type.spec.tableRole === 'cell';
+  if (isCell && !isCopy && known.attrs.blockId !== node.attrs.blockId) return false;
   const children = node.isLeaf ? [] : mapping.shownChildren(type);
   let isSame = node.inlineContent
     ? known.textContent === node.textContent
@@ -25,12 +27,13 @@ export function adoptShown(type: SharedParent, node: Node, mapping: Mapping): bo
       const length = child instanceof XmlText ? child.length : 1;
       const nodes = length ? node.content.cut(offset, offset + length).content : [];
       if (child instanceof XmlText) mapping.set(child, nodes);
-      else isSame = adoptShown(child, nodes[0], mapping) && isSame;
+      else isSame = adoptShown(child, nodes[0], mapping, isCopy) && isSame;
       offset += length;
     }
   } else
     node.forEach((inner, _offset, i) => {
-      if (i < children.length) isSame = adoptShown(children[i] as SharedParent, inner, mapping) && isSame;
+      if (i < children.length)
+        isSame = adoptShown(children[i] as SharedParent, inner, mapping, isCopy) && isSame;
       else if (mapping.fillers.has(known.child(i))) mapping.fillers.add(inner);
     });
   if (isSame) mapping.set(type, node);
@@ -47,7 +50,7 @@ export function adoptEnds(parent: SharedParent, blocks: readonly Node[], note: N
   const children = mapping.shownChildren(parent);
   const adopt = (old: number, now: number) =>
     (blocks[old] === note.child(now) || stored(blocks[old]) === stored(note.child(now))) &&
-    adoptShown(children[old] as SharedParent, note.child(now), mapping);
+    adoptShown(children[old] as SharedParent, note.child(now), mapping, true);
   const most = Math.min(blocks.length, note.childCount);
   let [left, right] = [0, 0];
   while (left < most && adopt(left, left)) left++;
@@ -77,6 +80,6 @@ export function adoptAlike(
   }
   for (const block of note.children) {
     const child = mapping.elementOf(block) ? undefined : free.get(stored(block))?.shift();
-    if (child) adoptShown(child as SharedParent, block, mapping);
+    if (child) adoptShown(child as SharedParent, block, mapping, true);
   }
 }

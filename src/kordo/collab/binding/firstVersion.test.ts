@@ -47,3 +47,20 @@ test('a note that is shared twice is one note, with what either page has added',
     const sent = firstVersionOf(start, one);
     expect(shown(sent, firstVersionOf(end, other, sent))).toBe(stored(end));
   }));
+
+test.each([
+  [1, 2],
+  [2, 1],
+])('page %i gives a column a title that stays though page %i shares the old note', (one, other) => {
+  const titled = (title: string) => {
+    const heads = `--vq-headInfos:[{"text":"${title}"}]`;
+    return read(`<table style='--vq-type:smarttable;${heads}'><tr><td>a</td></tr></table>`);
+  };
+  const updates = [titled('Price'), titled('Column')].map((note, i) => {
+    const doc = new Doc({ gc: false });
+    doc.clientID = [one, other][i];
+    writeFirstVersion(doc, note, titled('Column'));
+    return encodeStateAsUpdate(doc);
+  });
+  expect(shown(...updates)).toContain('Price');
+});

@@ -3,7 +3,7 @@ import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
-import { asChangeBelow } from '../../base/editor/sharedMetas';
+import { asUnshownChange } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import {
   hideSelectMenu,
@@ -76,7 +76,7 @@ const exec = (
 const isReadOnly = () => editorStore.getState().noteInformation.editable === false || !hasListeners();
 
 /** Without a connection only this page has what was said, and the host's copy once it is told. */
-const tellHost = (view: EditorView) => view.dispatch(asChangeBelow(view.state.tr));
+const tellHost = (view: EditorView) => view.dispatch(asUnshownChange(view.state.tr));
 
 const change = (run: (value: Given, view: EditorView) => boolean) =>
   exec((value, view) => {

@@ -1,7 +1,7 @@
 import { Plugin, type Transaction } from 'prosemirror-state';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { isChangeBelow, isForcedRender, isNoChange, showsShared } from '../../base/editor/sharedMetas';
+import { isForcedRender, isNoChange, isUnshownChange, showsShared } from '../../base/editor/sharedMetas';
 import { ChangeTracker } from './ChangeTracker';
 import { type ChangeSource, changeNotice, tellChangesOf } from './changeNotice';
 
@@ -31,7 +31,7 @@ export function changesPlugin(): Plugin<ChangeTracker> {
       init: (_config, { doc }) => new ChangeTracker(doc, platform.getClient()),
       apply(tr, tracker) {
         const isChange = tr.docChanged && !isNoChange(tr) && !isNoChange(rootOf(tr));
-        if (isChange || isChangeBelow(tr)) changeNotice.note(sourceOf(tr));
+        if (isChange || isUnshownChange(tr)) changeNotice.note(sourceOf(tr));
         return tracker;
       },
     },

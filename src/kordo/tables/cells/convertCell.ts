@@ -257,7 +257,7 @@ export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
 }
 
 /** Whether all that a cell holds is still there once it is put into a column of the type. */
-export const arrivesWhole = (cell: Node, typeInfo: CellTypeInfo, adapt = fitCell): boolean =>
+export const arrivesWhole = (cell: Node, typeInfo: CellTypeInfo, adapt: typeof fitCell): boolean =>
   typeInfoOf(cell).type === typeInfo.type ||
   canTransformWithoutConfirm(cell, typeInfo) ||
   adapt(cell, typeInfo).content.eq(cell.content);

@@ -63,7 +63,8 @@ function leftBehind(
 
 /** Whether a cell holds no more than one of a new row shows by itself: an empty box, or the least level. */
 function isUntouched(cell: Node): boolean {
-  if (leavesIn(cell).some(({ attrs }) => attrs.checked)) return false;
+  // A date shows by its value alone.
+  if (cell.attrs.cellValue || leavesIn(cell).some(({ attrs }) => attrs.checked)) return false;
   const blank = cell.type.create(cell.attrs, cell.type.schema.nodes.p.create());
   return String(conversions().convertCell(blank, typeInfoOf(cell))) === String(cell);
 }

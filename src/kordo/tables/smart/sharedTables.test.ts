@@ -18,7 +18,7 @@ import { standingNote } from '../../base/testing/standingNote';
 import { typeText } from '../../base/writer/typeText';
 import { noteFragment } from '../../collab/binding/sharedTypes';
 import { type Client, closeAll, openShared, started, synchronize } from '../../collab/testing/testClients';
-import { optionsIn } from '../cells/cellValues';
+import { dateText, optionsIn } from '../cells/cellValues';
 import { setColumnType } from '../cells/setColumnType';
 import { smartTable } from '../commands/smartTableCommands';
 import { pasteIntoCells } from '../shared/cellGrid';
@@ -517,6 +517,23 @@ it.each(['number', 'member'])(
     }
   },
 );
+
+it('a date that one has picked in a new row stays when another changes the type of its column', async () => {
+  const pages = await pair();
+  const [a, b] = pages;
+  setColumnType(a.view, 0, 0, { type: 'date', data: {} });
+  await settle(...pages);
+  b.view.dispatch(insertRow(b.view.state.tr, 0, 0));
+  const [cell, time] = [2, '1704456000000'];
+  const text = dateText(time, b.view.state.doc.nodeAt(cell)!.attrs.typeInfo.data);
+  b.view.dispatch(b.view.state.tr.insertText(text, cell + 2).setNodeAttribute(cell, 'cellValue', time));
+  setColumnType(a.view, 0, 0, { type: 'degree', data: {} });
+  await settle(...pages);
+  for (const { view } of pages) {
+    const { attrs, textContent } = view.state.doc.nodeAt(cell)!;
+    expect([attrs.cellValue, textContent]).toEqual([time, text]);
+  }
+});
 
 it('a table to which rows are added on top again and again keeps few notes on its columns', async () => {
   const [{ doc, view }] = await pair();

@@ -1,4 +1,5 @@
 import { isFollowedByContent, zeroWidthSpace } from '../../../base/dom/emptiness';
+import { showsBlanks } from '../../../base/dom/mendBlanks';
 import { isBlockNode, isElementNode, isHr, isTextNode } from '../../../base/dom/nodeKinds';
 import type { ResourceDict } from '../../../base/editor/EditorContext';
 import { type ExportAttributes, type ExportNode, exportNode, type Mark } from './ExportNode';
@@ -13,10 +14,9 @@ const merged = (own: Mark[], around: Mark[]) => [
   ...around.filter(({ type }) => !own.some(mark => mark.type === type)),
 ];
 
-/** In code, and in what was pasted from a code editor, blanks and line feeds show as they are. */
+/** Whether blanks and line feeds of the text show. Beside a block they only lay the markup out. */
 const isAsWritten = (text: Text) =>
-  ![text.previousSibling, text.nextSibling].some(isBlockNode) &&
-  /^(?:pre|break-spaces)/.test(getComputedStyle(text.parentElement!).whiteSpace);
+  ![text.previousSibling, text.nextSibling].some(isBlockNode) && showsBlanks(text.parentElement!);
 
 /** Elsewhere the line feeds and tabs that lay markup out show as one blank, or as none beside another. */
 function asShown(data: string, before?: ExportNode): string {
