@@ -825,6 +825,32 @@ test('a node that is copied into another mind map has its picture there, too', a
     .toMatchObject({ resources, vqml: expect.stringContaining(hash) });
 });
 
+test('a cut of words on a card, or with only a caret in a row, leaves the node where it is', async () => {
+  const relatedUrl = { type: 'link', url: 'https://example.com', title: 'words' };
+  const branch = { id: '2', name: 'in A', relatedUrl, children: [{ id: '3', name: 'leaf' }] };
+  const tree = JSON.stringify({ id: '1', name: 'A', children: [branch] });
+  const vqml = `<vq-note><center>${tree}</center></vq-note>`;
+  await app.notes.create({ title: 'A', contentClass: 'MINDMAP', vqml });
+  const tab = await openTab();
+  await tab.getByRole('button', { name: 'A', exact: true }).click();
+  const page = tab.frameLocator('iframe');
+  const cut = async () => {
+    await tab.keyboard.press('Control+x');
+    return page.locator('body').evaluate(() => (window as any).VQ.queryCommandValue('content') as string);
+  };
+  await page.getByText('in A').click();
+  await page.locator('.node__link-icon').hover();
+  await page.locator('#mindmap__modal-content').dblclick();
+  expect(await cut()).toContain('leaf');
+
+  await tab.getByRole('button', { name: 'Map or outline' }).click();
+  await page.locator('[id="2"] > .outline__item .outline__text').click();
+  await page.locator('.outline__link').hover();
+  // The button takes the focus, and leaves with the link.
+  await page.locator('.outline__link-card button').last().click();
+  expect(await cut()).toContain('leaf');
+});
+
 test('a new mind map takes typing at once, and keeps each picture that is put into it', async () => {
   const tab = await openTab();
   await tab.getByRole('button', { name: 'New mind map' }).dblclick();

@@ -272,8 +272,9 @@ test('who merges cells, or drags a row, if only back to its place, and writes on
   await page.keyboard.type('X');
   expect(await grid()).toBe('abdeXc/f/ghi');
   for (let step = 0; step < 2; step++) await run('undo');
-  // The cells are selected again.
-  await expect.poll(selected).toBe('abde');
+  // The cells are apart, and selected again.
+  await expect.poll(async () => [await grid(), await selected()]).toEqual(['abc/def/ghi', 'abde']);
+  await expect.poll(() => page.evaluate("String(VQ.queryCommandEnabled('mergecells'))")).toBe('true');
   await run('mergecells');
   await page.keyboard.press('Backspace');
   expect(await grid()).toBe('abdc/f/ghi');

@@ -537,6 +537,21 @@ test('who selects the start of a comment, beyond the edge of its field, writes o
   expect(await linesOf(pages[0])).toEqual(['one word here', 'last!']);
 });
 
+test('what was said in another thread can be selected', async () => {
+  const { pages } = await share('<p>one word here</p><p>last</p>', 'web');
+  const { page } = pages[0];
+  await comment(pages[0], 'word', 'Why not today?');
+  await comment(pages[0], 'last', 'How?');
+  const said = page.getByText('Why not today?');
+  await said.waitFor();
+  const { x, y, width, height } = (await said.boundingBox())!;
+  await page.mouse.move(x + 1, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + width - 2, y + height / 2, { steps: 4 });
+  await page.mouse.up();
+  expect(await page.evaluate('getSelection().toString()')).toBe('Why not today?');
+});
+
 test('nothing lies on the field in which a comment is written', async () => {
   const { pages } = await share(
     '<p>one</p><p>two</p><p>some words that fill nearly a whole line before this end</p>',
@@ -646,6 +661,17 @@ test('who sends an answer, gives up a deletion or resolves a thread by keys writ
   await page.getByRole('button', { name: 'Resolve', exact: true }).waitFor({ state: 'detached' });
   await page.keyboard.type('?');
   expect(await linesOf(editor)).toEqual(['one word here', 'last!?']);
+});
+
+test('who deletes a thread amid an answer to it is rid of both', async () => {
+  const { pages } = await share('<p>one word here</p>', 'web');
+  const { page } = pages[0];
+  await comment(pages[0], 'word', 'Why?');
+  const reply = page.getByPlaceholder('Reply…');
+  await reply.fill('half');
+  await page.getByRole('button', { name: 'Delete' }).first().click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await reply.waitFor({ state: 'detached' });
 });
 
 test('a thread that was resolved by a slip can be read and opened again', async () => {

@@ -79,12 +79,14 @@ function useClipboard(host: Host, event: ClipboardEvent, type: 'copy' | 'cut' | 
   const answer = host.VQ.queryCommandValue('copy');
   if (!answer || answer === 'false') return;
   const { plain, html } = JSON.parse(answer);
-  // A picture alone has neither: a cut would take its node away, with nothing to paste back.
-  if (!plain && !html) return;
+  const isOutline = host.VQ.queryCommandValue('mode') === 'outline';
+  // A picture alone has neither, and a caret in an outline no words: there is nothing to paste back.
+  if (!plain && (isOutline || !html)) return;
   event.preventDefault();
   clipboardData.setData('text/plain', plain);
   clipboardData.setData('text/html', html);
-  if (type === 'cut') host.VQ.execCommand('deletenode');
+  // Words on the card of a link or remark come without markup, and can only be copied: their node stays.
+  if (type === 'cut' && html) host.VQ.execCommand(isOutline ? 'cut' : 'deletenode');
 }
 
 function pickImage(host: Host): void {

@@ -1,6 +1,6 @@
 import { undo, undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
-import { Selection } from 'prosemirror-state';
+import { Plugin, Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setEditorInstance } from '../../base/editor/editorInstance';
@@ -179,6 +179,22 @@ test('the rest of an answer never goes into the next note', async () => {
   const before = view.state.doc;
   await typingTurns();
   expect(view.state.doc).toBe(before);
+});
+
+test('a growing answer, and the panel, stay while the note becomes a shared one', async () => {
+  const addPlugin = () =>
+    view.updateState(view.state.reconfigure({ plugins: [...view.state.plugins, new Plugin({})] }));
+  run('aiRequest', { scenarioName: 's', description: { input: 'ask' } });
+  await gateway.send('CONTENT', { text: 'one' });
+  await vi.waitFor(() => expect(shape(view)).toBe('p(one|)'));
+  addPlugin();
+  await gateway.say(' two');
+  await vi.waitFor(() => expect(told.at(-1)).toMatchObject(['aiStatusChange', { status: 'complete' }]));
+  expect(shape(view)).toBe('p(one two|)');
+
+  expect(run('ai')).toBe(true);
+  addPlugin();
+  expect(editorStore.getState().aiPopover.show).toBe(true);
 });
 
 test('a request of the host carries what its scenario works on', () => {

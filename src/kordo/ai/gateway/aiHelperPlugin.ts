@@ -1,4 +1,4 @@
-import { Plugin, PluginKey } from 'prosemirror-state';
+import { type EditorState, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { hideAIPopover, updateAIPopoverAlert } from '../../base/store/actions';
@@ -16,7 +16,7 @@ function closePopover(view: EditorView): void {
 /** Gives the view its assistant, and takes it off a note that is closed. */
 export function aiHelperPlugin(): Plugin {
   let editor: EditorView | undefined;
-  return new Plugin({
+  const plugin: Plugin = new Plugin({
     key: new PluginKey('AI'),
     view(view) {
       editor = view;
@@ -29,16 +29,22 @@ export function aiHelperPlugin(): Plugin {
         else closePopover(view);
       };
       header?.addEventListener('click', close);
+      let shown = view.state;
+      /** A note that becomes a shared one gets more plugins, and is the same. */
+      const goesOn = ({ doc, plugins }: EditorState) =>
+        view.state !== shown && doc === shown.doc && plugins.includes(plugin);
       return {
         /** The panel goes along with the line that it stands at. */
         update({ state }, before) {
+          shown = state;
           if (state.doc !== before.doc) calledAIHelper(view)?.trigger('noteChange');
         },
         destroy() {
+          header?.removeEventListener('click', close);
+          if (goesOn(view.state)) return;
           closePopover(view);
           // The rest of an answer must not go into the next note.
           calledAIHelper(view)?.stop(false, false);
-          header?.removeEventListener('click', close);
         },
       };
     },
@@ -59,4 +65,5 @@ export function aiHelperPlugin(): Plugin {
       },
     },
   });
+  return plugin;
 }

@@ -6,6 +6,10 @@ test.each([
     'https://www.bilibili.com/video/BV1xx411c7mD?p=1',
     'https://player.bilibili.com/player.html?bvid=BV1xx411c7mD',
   ],
+  [
+    'https://www.bilibili.com/video/BV1xx411c7mD/?p=12&share_source=copy_web',
+    'https://player.bilibili.com/player.html?bvid=BV1xx411c7mD&p=12',
+  ],
   ['https://v.qq.com/x/cover/abc/x0012.html', 'https://v.qq.com/txp/iframe/player.html?vid=x0012'],
   [
     '<iframe src="//tv.sohu.com/s/player.html?bid=1" width="10"></iframe>',

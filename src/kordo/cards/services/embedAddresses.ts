@@ -25,9 +25,11 @@ export function playerAddress(source: string): string | undefined {
   const isCode = source.trim().startsWith('<');
   const url = parse(isCode ? parseInert(source).querySelector('iframe')?.getAttribute('src') : source);
   if (!url || !videoSites.some(site => isOn(url, site))) return undefined;
+  // A course is one video of many parts.
+  const part = Number.parseInt(url.searchParams.get('p') ?? '', 10);
   for (const [page, player] of players) {
     const id = page.exec(url.hostname + url.pathname)?.[1];
-    if (id) return player + id;
+    if (id) return player + id + (part > 1 ? `&p=${part}` : '');
   }
   return url.href;
 }

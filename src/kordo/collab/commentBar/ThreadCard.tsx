@@ -13,14 +13,15 @@ import { commentManager } from '../comments/CommentManager';
 import { currentUserId, type ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';
-import { draftOf, mentionedStill } from './drafts';
+import { draftOf, giveUpAnswers, mentionedStill } from './drafts';
 import { goOnInNote } from './goOnInNote';
 import { quoteLabel } from './quoteLabel';
 import { sendComment } from './sendComment';
 
-function run(name: string, value: object): void {
-  getEditorInstance()?.execCommand(name, value);
+function run(name: string, value: object): boolean {
+  const isDone = !!getEditorInstance()?.execCommand(name, value);
   commentManager.showNow();
+  return isDone;
 }
 
 /** A button that a key has pressed goes, and the focus with it: one writes on in the note. */
@@ -127,13 +128,14 @@ function DeleteQuestion({ threadId, text, onAnswer }: QuestionProps) {
   );
 }
 
-function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo }) {
+function Comment({ thread, comment }: { thread: ThreadInfo; comment: CommentInfo }) {
   const isEditable = useCanWrite();
   /** How often the user has asked for it. One that was left half written shows unasked, and takes no focus. */
   const [edits, setEdits] = useState(() => (draftOf(`edit ${comment.guid}`) ? 0 : undefined));
   const isEdited = edits !== undefined;
   const [isAsking, setAsking] = useState(false);
   const { guid, author, nickname, createTime, text, mentions = [] } = comment;
+  const threadId = thread.guid;
   const ids = { threadId, commentId: guid };
   return (
     <div className={classes.comment}>
@@ -171,7 +173,7 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
           text={guid === threadId ? 'Comment delete thread?' : 'Comment delete?'}
           onAnswer={isSure => {
             setAsking(false);
-            if (isSure) run('deleteComment', ids);
+            if (isSure && run('deleteComment', ids) && guid === threadId) giveUpAnswers(thread);
           }}
         />
       )}
@@ -195,6 +197,9 @@ export function ThreadCard({ thread, isActive, isResolved }: ThreadCardProps) {
     const isWriting = field instanceof HTMLTextAreaElement && currentTarget.contains(field);
     // The way back to the words, wherever one has scrolled.
     const isLink = target instanceof Element && target.matches(`.${classes.quote}`);
+    // Who selects what was said, to copy it, would lose that to the note.
+    const selected = getSelection();
+    if (!isLink && selected?.isCollapsed === false && currentTarget.contains(selected.anchorNode)) return;
     // Who selects words beyond the field's edge is still in it, and the note stays where it is.
     if (!isLink && (isActive || (isWriting && target !== field))) return;
     run('scrollToThreadBlock', { threadId: guid, notifyClient: true });
@@ -221,7 +226,7 @@ export function ThreadCard({ thread, isActive, isResolved }: ThreadCardProps) {
         )}
       </div>
       {comments?.map(comment => (
-        <Comment key={comment.guid} threadId={guid} comment={comment} />
+        <Comment key={comment.guid} thread={thread} comment={comment} />
       ))}
       {isEditable && !isResolved && (
         <CommentEditor

@@ -41,9 +41,20 @@ export const useDrafts = (): number =>
     () => changes,
   );
 
-export function isAnswered({ guid, comments }: ThreadInfo): boolean {
+/** The fields of a thread: for an answer, and for each comment that is corrected. */
+const fieldsOf = ({ guid, comments }: ThreadInfo): string[] => [
+  guid,
+  ...(comments ?? []).map(comment => `edit ${comment.guid}`),
+];
+
+export function isAnswered(thread: ThreadInfo): boolean {
   const drafts = draftsOfNote();
-  return drafts.has(guid) || !!comments?.some(comment => drafts.has(`edit ${comment.guid}`));
+  return fieldsOf(thread).some(field => drafts.has(field));
+}
+
+/** Who deletes a thread is done with what was begun in it. */
+export function giveUpAnswers(thread: ThreadInfo): void {
+  for (const field of fieldsOf(thread)) keepDraft(field, { text: '', picked: [] });
 }
 
 /** Those of the picked whose names still stand in the text. "@Ann Lee" doesn't name "Ann". */

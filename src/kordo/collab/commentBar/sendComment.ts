@@ -2,11 +2,10 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { commentManager } from '../comments/CommentManager';
 import { QuoteIsGone } from '../comments/commentAnchors';
-import { ThreadStatus } from '../comments/commentStatus';
 import {
   countComments,
   countThreads,
-  delegatorOfNote,
+  isThreadDeleted,
   threadCommentLimit,
   threadLimit,
 } from '../comments/threadRecords';
@@ -25,11 +24,7 @@ export function sendComment(
   value: { threadId?: string; [field: string]: unknown },
 ): string | undefined {
   try {
-    if (
-      name !== 'addThread' &&
-      delegatorOfNote()?.getThread(value.threadId ?? '')?.status === ThreadStatus.DELETE
-    )
-      return kordoL10n.t('Comment noOriginText');
+    if (name !== 'addThread' && isThreadDeleted(value.threadId)) return kordoL10n.t('Comment noOriginText');
     if (!getEditorInstance()?.execCommand(name, value)) return kordoL10n.t(refusal(name, value.threadId));
     commentManager.showNow();
   } catch (error) {

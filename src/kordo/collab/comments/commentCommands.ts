@@ -38,6 +38,7 @@ import {
   filterUnresolvedThreads,
   getThreadInfoList,
   hasListeners,
+  isThreadDeleted,
   sortThreadsByFirstComment,
   threadCommentLimit,
   toThreadInfo,
@@ -152,7 +153,8 @@ const replyThread = change(({ threadId, text = '', atMentionUsers = [] }) => {
   const delegator = delegatorOfNote();
   // A host may know of a thread that hasn't come yet. Its comments would be lost to those that are written without them.
   if (!delegator || !threadId || !delegator.threadExists(threadId)) return false;
-  if (countComments(threadId) >= threadCommentLimit) return false;
+  // Nobody would see what is said in one that is gone.
+  if (isThreadDeleted(threadId) || countComments(threadId) >= threadCommentLimit) return false;
   const guid = crypto.randomUUID();
   const now = Date.now();
   delegator.transact(() => {
@@ -176,7 +178,7 @@ const editComment = change(({ threadId, commentId, text = '', atMentionUsers = [
   if (!threadId || !commentId || !(text || atMentionUsers.length)) return false;
   const delegator = comments();
   const comment = delegator.getComment(threadId, commentId);
-  if (!comment) return false;
+  if (!comment || isThreadDeleted(threadId)) return false;
   if (comment.author === currentUserId()) {
     const mentions = delegator.getAtMentions();
     const known = mentions.get(threadId, commentId);
@@ -202,6 +204,8 @@ const editComment = change(({ threadId, commentId, text = '', atMentionUsers = [
 const threadStatus = (status: number, resolver: () => number | null) =>
   change(({ threadId }) => {
     if (!threadId) return false;
+    // Who has it open still may not have seen that it was deleted: all would read it again.
+    if (status === ThreadStatus.RESOLVED && isThreadDeleted(threadId)) return false;
     comments().updateThread({ guid: threadId, resolver: resolver(), status });
     return true;
   });
@@ -210,7 +214,7 @@ const removeThread = threadStatus(ThreadStatus.DELETE, () => null);
 
 const deleteThread: CommandModule<Given> = {
   ...removeThread,
-  ...query(({ threadId = '' }) => delegatorOfNote()?.getThread(threadId)?.status === ThreadStatus.DELETE),
+  ...query(({ threadId }) => isThreadDeleted(threadId)),
 };
 
 const deleteComment: CommandModule<Given> = {

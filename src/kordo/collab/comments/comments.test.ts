@@ -106,6 +106,9 @@ test('a thread on text marks it, takes replies up to the limit, and follows its 
   run('reOpenThread', { threadId: guid });
   expect(marks()).toEqual(['two:0']);
   expect(run('deleteComment', { threadId: guid, commentId: guid })).toBe(true);
+  // Somebody may have it open still.
+  for (const name of ['replyThread', 'editComment', 'resolveThread'])
+    expect([name, run(name, { threadId: guid, commentId: guid, text: 'late' })]).toEqual([name, false]);
   expect(marks()).toEqual([]);
   expect(view.state.doc.toString()).toBe('doc(p(italic("now one twofold three")))');
   expect(ask('threadState', { threadId: guid })).toEqual({ status: 2, quoteInNote: false });

@@ -135,6 +135,9 @@ export function filterUnresolvedThreads(list: readonly ThreadInfo[]): ThreadInfo
   return sortThreadsByFirstComment(open);
 }
 
+export const isThreadDeleted = (guid = ''): boolean =>
+  delegatorOfNote()?.getThread(guid)?.status === ThreadStatus.DELETE;
+
 export const countThreads = (): number =>
   (delegatorOfNote()?.getThreads() ?? []).filter(({ status }) => status !== ThreadStatus.DELETE).length;
 

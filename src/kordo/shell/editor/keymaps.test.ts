@@ -128,6 +128,24 @@ test.each([
   expect(shape(view, 'checked')).toBe(before);
 });
 
+const emptied = (text = '') => block('li', { checked: true }, p(text));
+const open = (text: string) => block('li', p(text));
+
+test.each<[string, string, Node[], string]>([
+  [
+    'the item below',
+    '{Backspace}',
+    [block('todolist', emptied(), open('|a'), open('b'))],
+    'todolist(li(p(|a)) li(p(b)))',
+  ],
+  ['the line below', '{Backspace}', [block('todolist', emptied()), p('|a')], 'todolist(li(p(|a)))'],
+  ['the next line', '{Delete}', [block('todolist', emptied('|')), p('a')], 'todolist(li(p(|a)))'],
+])('a done task whose words are gone doesn’t make %s done', async (_, keys, blocks, expected) => {
+  const view = openNote([], blocks, keymapPlugins());
+  await userEvent.keyboard(keys);
+  expect(shape(view, 'checked')).toBe(expected);
+});
+
 test.each([
   ['a line', p('a|')],
   ['an item', ul('a|')],

@@ -1,5 +1,5 @@
 import { chainCommands, joinTextblockForward, splitBlockKeepMarks } from 'prosemirror-commands';
-import type { Node, ResolvedPos } from 'prosemirror-model';
+import type { Fragment, Node, ResolvedPos } from 'prosemirror-model';
 import {
   type Command,
   type EditorState,
@@ -51,10 +51,17 @@ function lastItemEnd(doc: Node, listEnd: number): ResolvedPos {
   return doc.resolve(pos - 1);
 }
 
+/** Words that an emptied task takes up aren't done as its own were. */
+function reopenFor(tr: Transaction, item: number, { size }: Fragment): void {
+  const { attrs, content } = tr.doc.nodeAt(item)!;
+  if (size && attrs.checked && content.size === 2) tr.setNodeAttribute(item, 'checked', false);
+}
+
 /** Moves the text behind a list into the list's last item. */
 function moveIntoList(tr: Transaction, $caret: ResolvedPos): void {
   const $end = lastItemEnd(tr.doc, $caret.before());
   const { content } = $caret.parent;
+  reopenFor(tr, $end.before(), content);
   tr.delete($caret.before(), $caret.after());
   const last = $end.nodeBefore;
   if (last?.isTextblock) tr.insert($end.pos - 1, content);
@@ -79,6 +86,7 @@ const backspace: Command = (state, dispatch) => {
     }
     if ($caret.depth !== 3 || !isBetweenItems) return runCommand('outdent', state, dispatch);
     const item = $caret.before(-1);
+    reopenFor(tr, item - above.nodeSize, $caret.parent.content);
     dispatch?.(tr.delete(item - 2, item + 2).scrollIntoView());
     return true;
   }
@@ -106,6 +114,7 @@ const deleteForward: Command = (state, dispatch) => {
   const listEnd = list + (doc.nodeAt(list)?.nodeSize ?? 0);
   if (next.from > listEnd && !joinAdjacentLists(tr, $caret, 1)) {
     if (!startsWithLine(doc.resolve(listEnd).nodeAfter)) return false;
+    reopenFor(tr, $caret.before(-1), next.$from.parent.content);
     pullNextTextblockIntoCaret(tr, $caret, doc.resolve(listEnd));
     dispatch?.(joinListsBelow(tr).scrollIntoView());
     return true;
