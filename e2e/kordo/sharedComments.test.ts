@@ -688,6 +688,20 @@ test('a thread that was resolved by a slip can be read and opened again', async 
   await page.getByRole('button', { name: 'Resolve', exact: true }).waitFor();
 });
 
+test('a resolved thread whose words are gone can still be read after one has tried to open it again', async () => {
+  const { pages } = await share('<p>one word here</p>', 'web');
+  const [{ page }] = pages;
+  await comment(pages[0], 'word', 'Why?');
+  await page.getByRole('button', { name: 'Resolve', exact: true }).click();
+  await page.getByRole('button', { name: 'Resolved (1)' }).click();
+  await select(pages[0], 'word');
+  await page.keyboard.press('Backspace');
+  await page.getByRole('button', { name: 'Reopen' }).click();
+  await page.getByText('the original content has been deleted').waitFor();
+  await page.getByRole('button', { name: 'Resolved (1)' }).waitFor();
+  expect(await page.getByText('Why?').isVisible()).toBe(true);
+});
+
 test('a press on the words that a comment quotes leads back to them, wherever one has scrolled, also amid an answer', async () => {
   const { pages } = await share(`${'<p>a line</p>'.repeat(100)}<p>one word here</p>`, 'web');
   const [{ page }] = pages;

@@ -8,7 +8,10 @@ export type Send = (frame: Uint8Array) => void;
  */
 export abstract class ProtocolPlugin {
   abstract readonly TYPE_ID: number;
-  /** What comes changes nothing that a pause protects, and isn't said again by itself. */
+  /**
+   * What comes changes nothing that a pause protects, and isn't said again by itself. What goes can't wait, either: a
+   * pause can last longer than the answer is waited for.
+   */
   readonly hearsInPause: boolean = false;
   /** What comes in a pause isn't said again by itself: it is heard when that ends. */
   readonly waitsInPause: boolean = false;

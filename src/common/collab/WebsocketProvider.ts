@@ -1,6 +1,6 @@
 import { errorText } from '../log/errorText';
 import { getLogger } from '../log/loggers';
-import type { ProtocolPlugin, Send } from './ProtocolPlugin';
+import type { ProtocolPlugin } from './ProtocolPlugin';
 import { isTrafficLogged, logFrame } from './trafficLog';
 
 const log = getLogger('websocket');
@@ -130,7 +130,10 @@ export class WebsocketProvider {
   registerProtocols(protocols: ProtocolPlugin[]): void {
     this.protocols.splice(0, this.protocols.length, ...protocols);
     for (const protocol of protocols)
-      protocol.registerWrite(this.send, () => this.wsconnected && !this.messageSuspend);
+      protocol.registerWrite(
+        frame => this.send(frame, protocol.hearsInPause),
+        () => this.wsconnected && (protocol.hearsInPause || !this.messageSuspend),
+      );
   }
 
   /** The listener hears the next report only. */
@@ -152,8 +155,8 @@ export class WebsocketProvider {
     for (const protocol of this.protocols) protocol.onOpen();
   }
 
-  readonly send: Send = frame => {
-    if (this.messageSuspend) return;
+  readonly send = (frame: Uint8Array, isSentInPause = false): void => {
+    if (this.messageSuspend && !isSentInPause) return;
     if (this.websocketDebug) logFrame('sent', frame);
     if (this.wsconnected && !this.isClosing) this.ws?.send(frame as BufferSource);
   };

@@ -106,6 +106,9 @@ test.each([
   ['weibo', '@ann', undefined, '@ann'],
   ['facebook', 'javascript:alert(1)', undefined, 'javascript:alert(1)'],
   ['linkedin', 'ann', 'https://www.linkedin.com/in/ann', '<a href="https://www.linkedin.com/in/ann">ann</a>'],
+  ['linkedin', 'https://x.y/ann', 'https://x.y/ann', '<a href="https://x.y/ann">https://x.y/ann</a>'],
+  ['linkedin', 'x.com/in/ann', 'http://x.com/in/ann', '<a href="http://x.com/in/ann">x.com/in/ann</a>'],
+  ['facebook', 'x.com/ann', 'http://x.com/ann', '<a href="http://x.com/ann">x.com/ann</a>'],
 ])('a %s that reads %s', async (type, written, href, stored) => {
   await start(field(type, type, value('old')));
   await write(written);

@@ -3,6 +3,7 @@ import { createList } from './createList';
 import type { TaskInput } from './createTask';
 import { withOwnChanges } from './ownChanges';
 import { sequenceFromNote } from './sequenceFromNote';
+import { notifyHost } from './taskData';
 import { updateData } from './updateData';
 
 interface TaskRequest {
@@ -34,7 +35,11 @@ export class Task extends SingleCommand {
     const editor = this.editor!;
     if (action === 'update') {
       if (!Array.isArray(data)) return false;
-      updateData(editor.context.tasks, data.filter(Boolean), task => withOwnChanges(editor, task));
+      const { tasks } = editor.context;
+      const awaited = [...tasks.absent.keys()].filter(id => !tasks.absent.get(id));
+      updateData(tasks, data.filter(Boolean), task => withOwnChanges(editor, task));
+      const late = awaited.filter(id => tasks.absent.get(id));
+      if (late.length) notifyHost(editor, 'remove', late);
       return true;
     }
     const range = editor.getRange();

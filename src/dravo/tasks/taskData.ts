@@ -30,7 +30,9 @@ export function removeTasks(editor: Editor, gone: string[]): void {
     delete data[id];
   }
   tasks.data = data;
-  notifyHost(editor, 'remove', ids);
+  // What never came here could not be made anew by an undo. The host hears of it once it has sent it.
+  const known = ids.filter(id => tasks.absent.get(id));
+  if (known.length) notifyHost(editor, 'remove', known);
 }
 
 export const encodeData = (ids: string[], { data }: TasksState): string =>

@@ -441,6 +441,23 @@ test('a deleted task comes back as it was last, though late answers have come si
   expect(heard()).toMatchObject([{ action: 'create', data: [{ title: 'abc' }] }]);
 });
 
+test('a list whose tasks have not come yet can be deleted and taken back', async () => {
+  await start(`<div>before</div>${stored('a')}<div>after</div>`);
+  const deleteList = async () => {
+    editor.selection.select(editor.field, 1, editor.field, 2);
+    editor.execCommand('delete');
+    await expect.poll(sequences).toEqual([]);
+  };
+  await deleteList();
+  editor.execCommand('undo');
+  await expect.poll(sequences).toEqual(['a']);
+  expect(heard().filter(({ action }) => action === 'remove')).toEqual([]);
+  await deleteList();
+  heard();
+  editor.execCommand('task', { action: 'update', data: [record('a')] });
+  expect(heard()).toEqual([{ action: 'remove', data: ['a'] }]);
+});
+
 test('a deletion that is taken back at once stays taken back, though the host still answers with it', async () => {
   await startWithTasks('a,b');
   for (let turn = 0; turn < 2; turn++) {

@@ -11,6 +11,8 @@ const marks: Record<string, string> = { b: '*', em: '_', s: '~', pre: '```', cod
 const references: Record<string, string> = { lt: '<', gt: '>', amp: '&' };
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it cuts.
 const atEdges = /^[\x08-\x13 ]+|[\x08-\x13 ]+$/g;
+/** Those around a mention, which an undo may bring back, or another. */
+const noBreaks = /\u00a0(?:@\S*\u00a0)?/g;
 
 /** The person whom a mention's element tells of. */
 export const personIn = ({ dataset }: HTMLElement): Person =>
@@ -91,8 +93,18 @@ export class CommentContent {
     return [...this.first.following()].find(test) ?? null;
   }
 
+  /** No-break spaces only set off mentions: one that was typed or pasted parts words as any blank does. */
+  private takeBlanks(area: HTMLTextAreaElement): void {
+    const { value, selectionStart: caret } = area;
+    const start = Math.max(0, caret - Math.max(0, value.length - this.source.length));
+    const added = value.slice(start, caret);
+    const plain = added.replace(noBreaks, found => (found === noBreak ? ' ' : found));
+    if (plain !== added) area.setRangeText(plain, start, caret, 'end');
+  }
+
   /** While an input method composes, the text area's value is left alone. */
   applyChange(area: HTMLTextAreaElement, isComposing = false): true {
+    if (!isComposing) this.takeBlanks(area);
     const { value, selectionStart: caret, selectionEnd } = area;
     this.parse(value);
     this.mention = null;

@@ -33,6 +33,7 @@ test.each([
   ['\n\n<i> & co\n', '&lt;i&gt; &amp; co'],
   ['mail@anton (@anton) @nobody @', `mail@anton (${anton}) @nobody @`],
   ['*@anton*', `<b>${anton}</b>`],
+  ['5\u00a0000 –\u00a0@anton, M.\u00a0Ruiz', `5 000 – ${anton}, M. Ruiz`],
 ])('%j is stored as %j, and shown so', (typed, markup) => {
   const { content, type } = box();
   type(typed);

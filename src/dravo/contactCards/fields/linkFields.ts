@@ -1,3 +1,4 @@
+import { withScheme } from '../../base/text/addressPatterns';
 import { plainTextHTMLFromElement } from '../plainTextHTMLFromElement';
 import { setupContextFieldFromFieldInfo } from '../setupContextFieldFromFieldInfo';
 import { createLink, LinkField } from './LinkField';
@@ -7,6 +8,9 @@ const services = {
   linkedin: 'https://www.linkedin.com/in/',
   map: 'https://maps.google.com/?q=',
 };
+
+/** A web address as people copy or write it, with or without its scheme, and not just a name. */
+const isAddress = (value: string) => /^(?:https?:\/\/|[\w.-]+\.[a-z]+\/)/i.test(value);
 
 export class AddressField extends LinkField {
   override createRepresentationElement(value: string): Node {
@@ -27,7 +31,11 @@ export class EmailField extends LinkField {
 }
 
 /** The value is the address itself. */
-export class FacebookField extends LinkField {}
+export class FacebookField extends LinkField {
+  override createRepresentationElement(value: string): Node {
+    return createLink(isAddress(value) ? withScheme(value) : value, value);
+  }
+}
 
 export class PhoneField extends LinkField {
   override setup(): void {
@@ -72,8 +80,10 @@ export class LinkedInField extends LinkField {
 
   override createRepresentationElement(value: string): Node {
     const isUnchanged = this.originalHref !== null && this.getValue() === this.originalText;
+    if (isUnchanged) return createLink(this.originalHref!, value);
+    // The card asks for the address; a name will do, too.
     return createLink(
-      isUnchanged ? this.originalHref! : services.linkedin + encodeURIComponent(value),
+      isAddress(value) ? withScheme(value) : services.linkedin + encodeURIComponent(value),
       value,
     );
   }

@@ -469,10 +469,12 @@ export class CollabBinding {
   /** Builds the whole document anew, or shows the one that was just written as what others see. */
   _forceRerender(written?: Node): void {
     clearTimeout(this.deferredRenderingTimer);
+    // Where a picture's data is, and what is folded, only this page knows.
+    const previous = new Map(this.mapping);
     if (!written) this.mapping.clear();
     this.render(() => {
       this.show(
-        written ?? renderDoc(this.type, this.options()),
+        written ?? renderDoc(this.type, this.options({ previous })),
         { firstRender: false, forceRender: true },
         tr => markForcedRender(tr).setMeta(pluginKeys.ySync, { deferredRendering: false }),
       );

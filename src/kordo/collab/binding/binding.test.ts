@@ -2,7 +2,7 @@ import * as fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
 import { AllSelection, Plugin, Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
-import type { EditorView } from 'prosemirror-view';
+import { EditorView } from 'prosemirror-view';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import {
   applyUpdate,
@@ -276,6 +276,17 @@ test('undo takes a composed word back whole, however long it took', async () => 
   expect(seen).toEqual(['a你', 'a', 'a你', 'a你你']);
 });
 
+test('undo takes back a composed word though another, which was begun before the note was shared, stayed as it was', async () => {
+  const composing = vi.spyOn(EditorView.prototype, 'composing', 'get').mockReturnValue(true);
+  const a = openShared([p('a')]);
+  composing.mockRestore();
+  await started();
+  a.view.dom.dispatchEvent(new CompositionEvent('compositionstart'));
+  a.view.dispatch(a.view.state.tr.insertText('b', 2).setMeta('composition', 2));
+  pluginKeys.yUndo.getState(a.view.state)!.undoManager.undo();
+  expect(a.view.state.doc.textContent).toBe('a');
+});
+
 test('undo parts what was typed in two places, and what a typed pattern made of it', async () => {
   const pattern = new Plugin({
     appendTransaction: ([typed], _before, { doc, tr }) =>
@@ -394,6 +405,13 @@ test('while the next note takes its place, nothing of that one is written into a
   one.view.updateState(next.view.state);
   expect(text).toContain('one');
   expect(noteFragment(one.doc).toString()).toBe(text);
+});
+
+test('what only this page knows of a block stays when the whole note is drawn anew', async () => {
+  const a = openShared([block('h', { level: 2, opened: 0 }, 'one')]);
+  await started();
+  pluginKeys.ySync.getState(a.view.state)!.binding!._forceRerender();
+  expect(a.view.state.doc.firstChild!.attrs.opened).toBe(0);
 });
 
 test('a long document from the host shows its head first', async () => {

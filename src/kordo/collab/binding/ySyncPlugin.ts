@@ -147,6 +147,13 @@ export function ySyncPlugin(
     key: pluginKeys.ySync,
     props: {
       editable: state => !binding?.isBehind && !showsVersion(state),
+      handleDOMEvents: {
+        // The begun one has ended, perhaps as it was.
+        compositionstart() {
+          begunWord = undefined;
+          return false;
+        },
+      },
     },
     filterTransaction: (tr, state) =>
       !tr.docChanged ||

@@ -10,6 +10,7 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import type { CommentInfo } from '../../base/store/slices/sidebars/commentRecords';
 import { editorIcons } from '../../base/widgets/editorIcons';
 import { commentManager } from '../comments/CommentManager';
+import { findThread } from '../comments/scrollToThread';
 import { currentUserId, type ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';
@@ -219,6 +220,12 @@ export function ThreadCard({ thread, isActive, isResolved }: ThreadCardProps) {
             icon={isResolved ? editorIcons.undo : commonIcons.check}
             label={isResolved ? 'Comment reopen' : 'Comment resolve'}
             onClick={event => {
+              const view = getEditorInstance()?.view;
+              // Open, it would show nowhere once its words are gone: it stays here, and one is told why.
+              if (isResolved && view && !findThread(view.state.doc, guid)) {
+                run('scrollToThreadBlock', { threadId: guid });
+                return;
+              }
               leaveByKey(event, guid);
               run(isResolved ? 'reOpenThread' : 'resolveThread', { threadId: guid });
             }}

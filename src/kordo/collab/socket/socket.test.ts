@@ -354,6 +354,15 @@ test('what is written and said while the service still takes a note in reaches i
   expect([...service.comments.getMap('threads').keys()]).toEqual(['t']);
 });
 
+test('a note goes out to be shared though its writer has left off in the middle of a word', () => {
+  const doc = new Doc({ gc: false });
+  doc.getText('t').insert(0, 'one');
+  const { provider } = connect([new ConvertProtocol(doc, () => {}), new NoteSyncProtocol(doc, false)]);
+  provider.suspend();
+  vi.advanceTimersByTime(1);
+  expect(service.note.getText('t').toString()).toBe('one');
+});
+
 test('traffic rests while text is composed or a menu of the note is open', () => {
   const note = document.body.appendChild(document.createElement('vq-note'));
   const { provider } = connect([]);
