@@ -74,6 +74,22 @@ test.each([
   await expect.poll(saved).toBe(end);
 });
 
+test.each([
+  ['加粗', '<strong>'],
+  ['H1', '<h1'],
+])("in the outline, “%s” of a row's menu loses neither that word nor the next", async (name, tag) => {
+  await open(true);
+  await write('b', true);
+  await browser.press(...compose);
+  // By clicks alone: an input method may end its word at a press, and needn’t.
+  for (const button of ['.outline__node-menu-entrance', `.outline__node-menu [aria-label="${name}"]`])
+    await browser.run(selector => document.querySelector<HTMLElement>(selector)!.click(), button);
+  await expect.poll(async () => (await tree()).children[1].html).toContain(tag);
+  expect(await saved()).toBe('Root(a bu4f60)');
+  await browser.press('"!"', ...compose, 'Enter', '"?"');
+  await expect.poll(saved).toBe('Root(a !你?bu4f60)');
+});
+
 test.each(['outline', 'map'])(
   'in the %s, a text that the host closes leaves the next word whole',
   async view => {

@@ -95,11 +95,13 @@ export class CommentContent {
 
   /** No-break spaces only set off mentions: one that was typed or pasted parts words as any blank does. */
   private takeBlanks(area: HTMLTextAreaElement): void {
-    const { value, selectionStart: caret } = area;
-    const start = Math.max(0, caret - Math.max(0, value.length - this.source.length));
-    const added = value.slice(start, caret);
-    const plain = added.replace(noBreaks, found => (found === noBreak ? ' ' : found));
-    if (plain !== added) area.setRangeText(plain, start, caret, 'end');
+    // An undo selects what it brings back, or leaves the caret before that.
+    const { value, selectionEnd: end } = area;
+    let start = 0;
+    while (start < end && value[start] === this.source[start]) start++;
+    const written = value.slice(0, end);
+    const plain = written.replace(noBreaks, (found, at) => (at >= start && found === noBreak ? ' ' : found));
+    if (plain !== written) area.setRangeText(plain, 0, end, 'end');
   }
 
   /** While an input method composes, the text area's value is left alone. */

@@ -55,6 +55,17 @@ test('a mention keeps all that it says of a person, and nothing else of stored m
   ]);
 });
 
+test.each(['select', 'start'] as const)('a mention stays when words behind it return (%s)', selects => {
+  const { content, area, type } = box();
+  type('@anton can you');
+  const at = area.value.indexOf('can');
+  area.setRangeText('', at, at + 3, 'end');
+  content.applyChange(area);
+  area.setRangeText('can', at, at, selects);
+  content.applyChange(area);
+  expect(content.getRichText()).toBe(`${anton} can you`);
+});
+
 test('a mention is completed, and then edited as a whole', () => {
   const { content, area, type } = box();
   type('hi @an');

@@ -5,6 +5,8 @@ import { isInternalLink, parseLinkUrl } from './linkUrl';
 test.each([
   ['intranet/page', 'http://', 'intranet/page', 'http://intranet/page'],
   ['mailto:someone', 'mailto:', 'someone', 'mailto:someone'],
+  ['anna@example.com', 'mailto:', 'anna@example.com', 'mailto:anna@example.com'],
+  ['a@b.co/page', 'http://', 'a@b.co/page', 'http://a@b.co/page'],
   ['HTTPS://a.b/c:d', 'HTTPS://', 'a.b/c:d', 'HTTPS://a.b/c:d'],
   ['two\nlines', 'http://', 'two\nlines', 'http://two\nlines'],
 ])('%s', (text, protocol, path, full) => {

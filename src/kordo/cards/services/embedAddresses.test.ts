@@ -15,6 +15,8 @@ test.each([
     '<iframe src="//tv.sohu.com/s/player.html?bid=1" width="10"></iframe>',
     'https://tv.sohu.com/s/player.html?bid=1',
   ],
+  ['www.bilibili.com/video/BV1xx411c7mD', 'https://player.bilibili.com/player.html?bvid=BV1xx411c7mD'],
+  ['https://www.youtube.com/watch?app=desktop&v=a-b_c', 'https://www.youtube.com/embed/a-b_c'],
   ['https://qq.com.example.org/x', undefined],
   ['javascript:alert(1)//v.qq.com', undefined],
   ['not an address', undefined],

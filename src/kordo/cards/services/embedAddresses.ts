@@ -7,11 +7,17 @@ const players: readonly [page: RegExp, player: string][] = [
   [/^(?:www|m)\.bilibili\.com\/video\/(BV\w+)/, 'https://player.bilibili.com/player.html?bvid='],
   [/^(?:www|m)\.bilibili\.com\/video\/av(\d+)/, 'https://player.bilibili.com/player.html?aid='],
   [/^v\.qq\.com\/x\/(?:page|cover\/\w+)\/(\w+)\.html/, 'https://v.qq.com/txp/iframe/player.html?vid='],
+  [/^(?:(?:www|m)\.)?youtube\.com\/(?:watch\?(?:.*&)?v=|shorts\/)([\w-]+)/, 'https://www.youtube.com/embed/'],
+  [/^(?:www\.)?vimeo\.com\/(\d+)/, 'https://player.vimeo.com/video/'],
+  [/^v\.youku\.com\/v_show\/id_([\w=]+)/, 'https://player.youku.com/embed/'],
 ];
 
 function parse(address: string | null | undefined): URL | undefined {
+  const text = address?.trim() ?? '';
+  // Browsers leave the scheme out of what they show.
+  const whole = /^[\w-]+(?:\.[\w-]+)+\//.test(text) ? `https://${text}` : text;
   try {
-    const url = new URL(address?.trim() ?? '', 'https://x.invalid');
+    const url = new URL(whole, 'https://x.invalid');
     return /^https?:$/.test(url.protocol) ? url : undefined;
   } catch {
     return undefined;
@@ -28,7 +34,7 @@ export function playerAddress(source: string): string | undefined {
   // A course is one video of many parts.
   const part = Number.parseInt(url.searchParams.get('p') ?? '', 10);
   for (const [page, player] of players) {
-    const id = page.exec(url.hostname + url.pathname)?.[1];
+    const id = page.exec(url.hostname + url.pathname + url.search)?.[1];
     if (id) return player + id + (part > 1 ? `&p=${part}` : '');
   }
   return url.href;

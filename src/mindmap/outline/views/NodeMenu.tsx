@@ -2,7 +2,7 @@ import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'r
 import { Editor, Transforms } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { Icon } from '../../../common/ui/icons/Icon';
-import { finishComposing } from '../../base/richText/finishComposing';
+import { whenComposed } from '../../base/richText/finishComposing';
 import { setLineType } from '../../base/richText/lists';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { ColorPicker } from '../../base/ui/ColorPicker';
@@ -26,11 +26,13 @@ function run(command: string, value?: object): void {
 function onWholeText(change: (editor: RichTextEditor) => void): void {
   const editor = openEditor();
   if (!editor) return;
-  finishComposing(editor);
-  Transforms.select(editor, []);
-  change(editor);
-  Transforms.select(editor, Editor.start(editor, []));
-  ReactEditor.focus(editor);
+  whenComposed({ editor, life: appStore.getState().life }, () => {
+    Transforms.select(editor, []);
+    change(editor);
+    Transforms.select(editor, Editor.start(editor, []));
+    ReactEditor.focus(editor);
+    return true;
+  });
 }
 
 const setType = (type: string, label: string) => () => {

@@ -63,8 +63,9 @@ export function OptionForm(props: OptionFormProps) {
       );
     else report(options, [...picked, option], isNew);
   };
+  // A phone's keyboard puts a blank behind a word that it suggests, also where the column got its options.
   const title = text.trim();
-  const existing = all.find(option => option.title === title);
+  const existing = all.find(option => option.title.trim() === title);
   const create = () => {
     if (!title || (!existing && all.length >= mostOptions)) return;
     if (existing) pick(existing);

@@ -158,3 +158,12 @@ it('a cell whose text found no room among 20 options can have one of them', asyn
   await page.getByRole('option', { name: 'option 7' }).click();
   expect(onChange.mock.lastCall![0].selectedOptions).toEqual([allOptions[7]]);
 });
+
+it('an option that was named with a blank behind it is picked by its name, and not made again', async () => {
+  const onChange = vi.fn();
+  const option = { title: 'Red ', ...capsulePalette[0].normal };
+  show(<OptionForm allOptions={[option]} onChange={onChange} />);
+  await page.getByRole('textbox').fill('Red ');
+  await userEvent.keyboard('{Enter}');
+  expect(onChange.mock.lastCall![0]).toMatchObject({ allOptions: [option], selectedOptions: [option] });
+});
