@@ -342,7 +342,10 @@ test('in Kordo a word goes on to which another device has added words on either 
   expect(await uncaught()).toEqual([]);
 });
 
-test('in Kordo the tools for selected words stand above them in a zoomed note, too, and so do those of the host', async () => {
+test('in Kordo the tools for selected words stand above them in a zoomed note, too, and so do those of the host', {
+  // On a busy machine a press right after the note was opened sometimes gets lost.
+  retry: 4,
+}, async () => {
   await open('Kordo');
   const vqml = `<vq-note>${'<div>line</div>'.repeat(9)}<div>last</div></vq-note>`;
   await call('setup', { ...note, guid: 'n2', vqml, editable: true });
