@@ -22,6 +22,11 @@ export interface CreateTemplateRequest {
 }
 
 const managerApp = 'templatemanager';
+
+/** Whether the host shows the manager in the page, and not beside a note. */
+export const managerHasPage = ({ defaultApp, templates }: SetupConfig): boolean =>
+  defaultApp === managerApp || Boolean(templates?.embedded);
+
 const pageManager = () => (globalThis as { TM?: TemplateManagerCommands }).TM;
 
 /**
@@ -84,13 +89,13 @@ export class TemplateManagerLink implements MediatorApp {
     const manager = pageManager();
     if (!manager || this.lives.current.isOver) return;
     // The manager logs its setup: it gets what it reads, and neither the note's text nor other secrets.
-    const { debug, realtime, lockDefaultApp, defaultApp, env, user, note, rte, templates } = this.settings();
+    const settings = this.settings();
+    const { debug, realtime, lockDefaultApp, env, user, note, rte, templates } = settings;
     const { guid, title, contentClass, source, shareKey } = note ?? {};
-    const hasPage = defaultApp === managerApp || templates?.embedded;
     const config = {
       ...{ debug, realtime, env, user },
       // Under the lock the host is asked for the editor. Beside an open note that would never end.
-      lockDefaultApp: hasPage && lockDefaultApp,
+      lockDefaultApp: managerHasPage(settings) && lockDefaultApp,
       note: { guid: this.lateGuid ?? guid, title, contentClass, source, shareKey },
       rte: { locale: rte?.locale },
       templates: { ...templates, enabled: true },

@@ -1,4 +1,5 @@
 import { isFollowedByContent } from '../base/dom/emptiness';
+import { getLeadingTodo, isTodo } from '../base/dom/getLeadingTodo';
 import { liftOutOf } from '../base/dom/liftOutOf';
 import { linkFor } from '../base/dom/links';
 import { isBr, isInlineNode, isTextNode, isWhitespaceNode, matches } from '../base/dom/nodeKinds';
@@ -11,10 +12,9 @@ import { fromInfo, placeCaretAfter } from '../base/range/rangePoints';
 import { keepingSelection } from '../base/range/saveCursor';
 import { besideCard } from '../base/range/withWholeCard';
 import { itemAllowedInRange } from '../base/structure/structureRules';
-import { getLeadingTodo } from './getLeadingTodo';
 import { removeTodo } from './removeTodo';
 import { selectedTodos } from './selectedTodos';
-import { createTodo, isTodo, toggle } from './todo';
+import { createTodo, toggle } from './todo';
 
 const hasContent = (line: HTMLElement) =>
   Boolean(line.textContent?.trim() || line.querySelector('img:not(.tasklist), embed, object'));

@@ -1,8 +1,8 @@
 import { runBrowserCommand } from '../../common/dom/runBrowserCommand';
+import { getLeadingTodo } from '../base/dom/getLeadingTodo';
 import { paragraphFor } from '../base/paragraphs/paragraph';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import { liveRange, placeCaretAfter, selectRange } from '../base/range/rangePoints';
-import { getLeadingTodo } from './getLeadingTodo';
 
 /** Whether no word stands between them. */
 function isBeside(caret: Range, checkbox: Node): boolean {

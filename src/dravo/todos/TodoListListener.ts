@@ -1,8 +1,8 @@
+import { getLeadingTodo } from '../base/dom/getLeadingTodo';
 import { emptyParagraph, hasVisibleContent, paragraphFor } from '../base/paragraphs/paragraph';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import { formattingAt } from '../base/styles/CaretFormat';
 import { cleanCandidateMarks } from '../base/tasks/candidateMark';
-import { getLeadingTodo } from './getLeadingTodo';
 import { isChecked, setChecked } from './todo';
 import { todoVariant } from './todoVariants';
 

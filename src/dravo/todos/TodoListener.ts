@@ -1,10 +1,10 @@
+import { getLeadingTodo, isTodo } from '../base/dom/getLeadingTodo';
 import { index } from '../base/dom/walkNodes';
 import { notePoint, noteRect } from '../base/dom/zoom';
 import { paragraphFor } from '../base/paragraphs/paragraph';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import { createFromPoints } from '../base/range/rangePoints';
-import { getLeadingTodo } from './getLeadingTodo';
-import { isTodo, toggle } from './todo';
+import { toggle } from './todo';
 
 /** A click on a check box checks it. */
 export class TodoListener extends BasePlugin {

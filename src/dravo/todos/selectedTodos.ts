@@ -1,9 +1,8 @@
 import { isSeeminglyEmpty } from '../base/dom/emptiness';
+import { getLeadingTodo, isTodo } from '../base/dom/getLeadingTodo';
 import { paragraphFor } from '../base/paragraphs/paragraph';
 import { nodesIn } from '../base/range/nodesIn';
 import { normalize } from '../base/range/normalize';
-import { getLeadingTodo } from './getLeadingTodo';
-import { isTodo } from './todo';
 
 /**
  * Who selects the words of a line means the box before them, too. A selection that begins at a line's end has none of

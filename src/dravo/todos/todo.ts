@@ -1,9 +1,6 @@
 import { transparentImage } from '../base/dom/transparentImage';
 import { setStyle } from '../base/styles/styleText';
 
-export const isTodo = (node: Node | null): node is HTMLElement =>
-  node instanceof Element && node.matches('.vq-todo, .-vq-todo');
-
 export const allTodos = (root: ParentNode): HTMLElement[] => [
   ...root.querySelectorAll<HTMLElement>('.vq-todo'),
 ];

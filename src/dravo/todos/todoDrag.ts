@@ -1,8 +1,9 @@
+import { isTodo } from '../base/dom/getLeadingTodo';
 import { inlineRect } from '../base/dom/inlineRect';
 import { isBlockNode, matches } from '../base/dom/nodeKinds';
 import { getAncestor } from '../base/dom/walkNodes';
 import type { DragProvider } from '../base/drag/DragProvider';
-import { allTodos, isTodo } from './todo';
+import { allTodos } from './todo';
 
 /** A check box is the handle of its whole line. */
 export const todoDrag: DragProvider = {

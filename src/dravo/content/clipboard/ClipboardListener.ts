@@ -18,13 +18,16 @@ const withPublicLinks = (html: string) =>
     return `${before}${link.replaceAll('"', '&quot;')}"`;
   });
 
+/** A drop, and what a command inserts, is for the caret where it is now. */
+function isForCaret(value: unknown): boolean {
+  const { fromDrag, isInsertion } = Object(value) as { fromDrag?: boolean; isInsertion?: boolean };
+  return Boolean(fromDrag || isInsertion);
+}
+
 const putsIn = ({ command, value }: CommandEvent): boolean =>
-  (/^paste(plain)?$/.test(command) && !(value as { fromDrag?: boolean } | undefined)?.fromDrag) ||
+  (/^paste(plain)?$/.test(command) && !isForCaret(value)) ||
   (command === 'resources' &&
     [value].flat().some(entry => (entry as { action?: string })?.action === 'insert'));
-
-/** They run a paste of their own, for the caret where it is now. */
-const isInsertion = ({ command }: CommandEvent) => /^insert(?:text|html)$/.test(command);
 
 /** Fills the browser's clipboard events, and asks the host for what is to be pasted. */
 export class ClipboardListener extends BasePlugin {
@@ -39,7 +42,6 @@ export class ClipboardListener extends BasePlugin {
   private asked?: { placeFor(writer: Range): Range | null; time: number };
   /** Who has written on meanwhile goes on there. */
   private writer?: () => Range | null;
-  private isInserting = false;
 
   constructor() {
     super('dravo.listeners.ClipboardListener');
@@ -145,8 +147,7 @@ export class ClipboardListener extends BasePlugin {
 
   /** The host has answered: the selection is the one from when it was asked. */
   override handleBeforeExecCommand(event: CommandEvent): void {
-    this.isInserting ||= isInsertion(event);
-    if (putsIn(event) && !this.isInserting) this.goWhereAsked();
+    if (putsIn(event)) this.goWhereAsked();
     if (event.command === 'paste' && this.editor!.getRange()?.collapsed) this.pasted?.giveBack();
     else this.pasted?.forget();
   }
@@ -179,7 +180,6 @@ export class ClipboardListener extends BasePlugin {
 
   override handleAfterExecCommand(event: CommandEvent): void {
     this.copied?.forget();
-    if (isInsertion(event)) this.isInserting = false;
     if (!putsIn(event)) return;
     const writer = this.writer?.();
     this.writer = undefined;

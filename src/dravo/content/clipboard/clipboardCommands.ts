@@ -50,7 +50,7 @@ export class InsertHtml extends SingleCommand {
   }
 
   override execCommandInternal(_: string, value: string): boolean {
-    return this.editor!.execCommand('paste', { type: 'html', value });
+    return this.editor!.execCommand('paste', { type: 'html', value, isInsertion: true });
   }
 }
 
@@ -63,6 +63,8 @@ export class InsertText extends SingleCommand {
 
   override execCommandInternal(_: string, value: string): boolean {
     const { caretFormat } = this.editor!;
-    return caretFormat.keep(() => this.editor!.execCommand('paste', { type: 'plain', value }));
+    return caretFormat.keep(() =>
+      this.editor!.execCommand('paste', { type: 'plain', value, isInsertion: true }),
+    );
   }
 }

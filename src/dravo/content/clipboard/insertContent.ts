@@ -1,5 +1,6 @@
 import { flattenElement, removeWithWrappers } from '../../base/dom/changeNodes';
 import { isEmptyContent, isFollowedByContent, isSeeminglyEmpty } from '../../base/dom/emptiness';
+import { getLeadingTodo } from '../../base/dom/getLeadingTodo';
 import { liftOutOf, twinOf } from '../../base/dom/liftOutOf';
 import { atLinkBoundary, linkFor } from '../../base/dom/links';
 import { mendBlanks } from '../../base/dom/mendBlanks';
@@ -14,14 +15,12 @@ import {
   isList,
   isNoteSection,
   isTextNode,
-  isWhitespaceNode,
   matches,
 } from '../../base/dom/nodeKinds';
 import {
   blockAncestor,
   contiguousInlineSiblings,
   getAncestor,
-  getNodeLeaves,
   index,
   inlineAncestors,
   textsIn,
@@ -72,18 +71,12 @@ export function behindComment(caret: Range): Range {
   return fromInfo({ container: place, offset: 0 });
 }
 
-/** The check box that makes a task of the line. */
-function boxOf(line: Node | null): HTMLElement | null {
-  const first = getNodeLeaves(line).find(leaf => !isWhitespaceNode(leaf));
-  return matches(first, '.vq-todo') ? first : null;
-}
-
 /** Words that come in over a task's line leave its check box, as those that are written there do. */
 export function spareBox(range: Range, [first]: HTMLElement[]): void {
   const line = paragraphFor(range.startContainer);
-  const box = boxOf(line);
-  if (!box || !line?.contains(range.endContainer) || !range.intersectsNode(box) || !String(range)) return;
-  if (!isLine(first) || boxOf(first)) return;
+  const box = line && getLeadingTodo(line);
+  if (!box || !line.contains(range.endContainer) || !range.intersectsNode(box) || !String(range)) return;
+  if (!isLine(first) || getLeadingTodo(first)) return;
   const words = range.cloneRange();
   words.setStartAfter(box);
   selectRange(words);
@@ -91,7 +84,7 @@ export function spareBox(range: Range, [first]: HTMLElement[]): void {
 
 /** A task that comes into another brings no second check box, but its tick where that has no words yet. */
 function shareBox(source: HTMLElement, line: HTMLElement, place: Node): void {
-  const [own, brought] = [boxOf(line), boxOf(source)];
+  const [own, brought] = [getLeadingTodo(line), getLeadingTodo(source)];
   if (!own || !brought || !(own.compareDocumentPosition(place) & Node.DOCUMENT_POSITION_FOLLOWING)) return;
   removeWithWrappers(hasVisibleContent(line, { excluding: own }) ? brought : own);
 }

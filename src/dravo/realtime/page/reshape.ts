@@ -42,8 +42,8 @@ function reshapeNode(old: Node, fresh: Node, options: ReshapeOptions): void {
   if (!isElementNode(old) || !isElementNode(fresh) || old.isEqualNode(fresh)) return;
   if (kindOf(old, options.hooks).isWhole) return;
   // While somebody writes another date over it, its moment still belongs to the words from before.
-  const [before, now] = [old, fresh].map(element => getStyle(element, '--vq-timestamp'));
-  const keepsWords = old.hasAttribute(dateWords) && before === now;
+  const momentOf = (element: Element) => getStyle(element, '--vq-timestamp');
+  const keepsWords = old.hasAttribute(dateWords) && momentOf(old) === momentOf(fresh);
   for (const name of new Set([...old.getAttributeNames(), ...fresh.getAttributeNames()])) {
     const value = fresh.getAttribute(name);
     if (ownAttributes.includes(name) || value === old.getAttribute(name)) continue;

@@ -1,5 +1,6 @@
 import type { MediatorApp } from '../../../common/host/mediator/MediatorApp';
 import type { SetupConfig } from '../../../common/host/mediator/SetupConfig';
+import { managerHasPage } from '../../../common/host/TemplateManagerLink';
 import { templateManager } from '../../base/host/templateManager';
 
 type HostCalls = Record<
@@ -16,10 +17,10 @@ export class TemplateManagerApp implements MediatorApp {
 
   init(): void {}
 
-  setup({ templates, defaultApp }: SetupConfig): boolean {
+  setup(config: SetupConfig): boolean {
     // Only an embedded manager draws a list: any other would take the note away, and show nothing for it.
-    this.mayTakePage = defaultApp === 'templatemanager' || Boolean(templates?.embedded);
-    return templates?.enabled !== false;
+    this.mayTakePage = managerHasPage(config);
+    return config.templates?.enabled !== false;
   }
 
   cleanup(): void {

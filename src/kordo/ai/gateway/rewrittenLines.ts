@@ -1,6 +1,7 @@
 import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
 import { longestInOrder, type Pair } from '../../base/document/alignChildren';
+import { blocksAround } from '../../base/document/findNodes';
 import { hasRole, type NodeRole } from '../../base/schema/nodeRoles';
 import { findSmartTable } from '../../base/tables/tableFinders';
 import { endOfText, sourcesOf } from './assistantSays';
@@ -46,7 +47,7 @@ export interface Edits {
 const isLine = (node: Node) => hasRole(node, 'line');
 
 const isWithin = ($line: ResolvedPos, role: NodeRole) =>
-  Array.from({ length: $line.depth }, (_, i) => $line.node(i + 1)).some(node => hasRole(node, role));
+  blocksAround($line).some(node => hasRole(node, role));
 
 /** Code that an answer has between fences ends with a line break. */
 const withoutLastBreak = (code: Node): Node =>

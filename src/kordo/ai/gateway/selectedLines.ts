@@ -1,5 +1,6 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
+import { blocksAround } from '../../base/document/findNodes';
 import { hasRole } from '../../base/schema/nodeRoles';
 import type { Range } from './meantText';
 
@@ -56,7 +57,7 @@ export function answeredLines(answer: readonly Node[], around = '', isDone = fal
 
 /** The assistant knows nothing of callouts. */
 export const aroundOf = ({ line, $line }: OldLine): string =>
-  Array.from({ length: $line.depth }, (_, i) => $line.node(i + 1))
+  blocksAround($line)
     .map((node, i) => (node.type.name === 'callout' ? '' : partOf(node, $line.index(i))))
     .join('') + (hasBox(line) ? ' ul li' : '');
 

@@ -1,3 +1,5 @@
+import { isPlainObject } from '../../../common/data/isPlainObject';
+
 export interface FeatureNode {
   enabled: boolean;
   children?: FeatureTree;
@@ -9,8 +11,6 @@ export type FeaturePaths = { [name: string]: string };
 
 export const features: FeatureTree = {};
 const featurePaths: FeaturePaths = {};
-
-const isPlainObject = (value: unknown) => Object.prototype.toString.call(value) === '[object Object]';
 
 /** Switches features. One that is switched on takes its ancestors with it; switching off leaves them. */
 export function setFeatures(

@@ -89,6 +89,10 @@ export function findAncestorNode(
   return findAncestorPos($pos, predicate)?.nodeAfter ?? null;
 }
 
+/** The blocks that a place is in, the outermost first. */
+export const blocksAround = ($pos: ResolvedPos): Node[] =>
+  Array.from({ length: $pos.depth }, (_, i) => $pos.node(i + 1));
+
 export function findFirstDescendant(node: Node, predicate: (node: Node) => Answer): ResolvedPos | null {
   const search = (parent: Node, start: number): number | null => {
     let pos = start;

@@ -2,6 +2,7 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import { isList } from '../lists/lists';
 import { pickedCellAround } from '../tables/cellTypeInfo';
+import { blocksAround } from './findNodes';
 
 /** Where the caret stands in text; null for every other selection. */
 export function caretIn(selection: Selection): ResolvedPos | null {
@@ -36,7 +37,7 @@ export const startsWithLine = (block: Node | null): boolean =>
 
 /** A line that changes its kind, or goes into a box or a list, is drawn anew. */
 export const kindOfLine = ($place: ResolvedPos): string =>
-  Array.from({ length: $place.depth }, (_, i) => $place.node(i + 1))
+  blocksAround($place)
     .map(({ type, attrs }) => type.name + attrs.level)
     .join();
 

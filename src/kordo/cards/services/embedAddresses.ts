@@ -35,7 +35,7 @@ export function playerAddress(source: string): string | undefined {
   const part = Number.parseInt(url.searchParams.get('p') ?? '', 10);
   for (const [page, player] of players) {
     const id = page.exec(url.hostname + url.pathname + url.search)?.[1];
-    if (id) return player + id + (part > 1 ? `&p=${part}` : '');
+    if (id) return player + id + (part > 1 && player.includes('?') ? `&p=${part}` : '');
   }
   return url.href;
 }

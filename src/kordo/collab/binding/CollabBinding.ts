@@ -469,8 +469,8 @@ export class CollabBinding {
   /** Builds the whole document anew, or shows the one that was just written as what others see. */
   _forceRerender(written?: Node): void {
     clearTimeout(this.deferredRenderingTimer);
-    // Where a picture's data is, and what is folded, only this page knows.
-    const previous = new Map(this.mapping);
+    // Where a picture's data is, and what is folded, only this page knows: also of what others have just changed.
+    const previous = new Map([...this.previous, ...this.mapping]);
     if (!written) this.mapping.clear();
     this.render(() => {
       this.show(

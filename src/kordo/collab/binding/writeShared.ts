@@ -3,6 +3,7 @@ import type { Selection } from 'prosemirror-state';
 import { type Doc, type Item, XmlElement, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { bestInOrder, longestInOrder, mostComparisons, type Pair } from '../../base/document/alignChildren';
+import { blocksAround } from '../../base/document/findNodes';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { hasRole } from '../../base/schema/nodeRoles';
 import {
@@ -170,9 +171,6 @@ export function partedLine({ $from, $to }: Selection, $caret: ResolvedPos): Part
   const isParted = $start.start() === $from.start() && restOf($to).eq(restOf($caret));
   return isParted ? { line: $start.parent, at: $from.parentOffset } : undefined;
 }
-
-const blocksAround = ($pos: ResolvedPos): Node[] =>
-  Array.from({ length: $pos.depth }, (_, i) => $pos.node(i + 1));
 
 /** How the editor's document has changed. */
 interface Change {

@@ -14,6 +14,7 @@ type Sending = 'addThread' | 'replyThread' | 'editComment';
 
 function refusal(name: Sending, threadId = ''): string {
   if (name === 'addThread' && countThreads() >= threadLimit) return 'Comment too many';
+  if (name !== 'addThread' && isThreadDeleted(threadId)) return 'Comment noOriginText';
   if (name === 'replyThread' && countComments(threadId) >= threadCommentLimit) return 'Comment full';
   return 'Comment refused';
 }
@@ -24,7 +25,6 @@ export function sendComment(
   value: { threadId?: string; [field: string]: unknown },
 ): string | undefined {
   try {
-    if (name !== 'addThread' && isThreadDeleted(value.threadId)) return kordoL10n.t('Comment noOriginText');
     if (!getEditorInstance()?.execCommand(name, value)) return kordoL10n.t(refusal(name, value.threadId));
     commentManager.showNow();
   } catch (error) {

@@ -16,6 +16,7 @@ import { showsVersion } from '../../base/editor/sharedMetas';
 import { isList } from '../../base/lists/lists';
 import { hasRole, isClosedBox } from '../../base/schema/nodeRoles';
 import { findAnyTable, findDataCell } from '../../base/tables/tableFinders';
+import { mapTitle } from '../../base/text/mapTitle';
 import { blockCommentsOf } from './commentAnchors';
 import { encodePart } from './commentCodecs';
 import { ThreadStatus } from './commentStatus';
@@ -43,7 +44,7 @@ export function quoteTextOfNode({ type, attrs, textContent }: Node): string {
     case 'baidupan':
       return attrs.name || attrs.path || '';
     case 'baidumap':
-      return attrs.poiName || `${attrs.fromName ?? ''} - ${attrs.toName ?? ''}`;
+      return mapTitle(attrs);
     case 'mathblock':
       return attrs.latex;
     case 'smarttable':

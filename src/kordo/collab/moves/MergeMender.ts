@@ -312,10 +312,7 @@ export class MergeMender {
   }
 
   private cellAround(id: LetterId): SharedType | undefined {
-    const { ledger, lines } = this;
-    let type = itemOf(ledger.doc, id)?.parent as SharedType | undefined;
-    while (type && lines.nodeTypeOf(type)?.spec.tableRole !== 'cell') type = parentOf(type);
-    return type;
+    return this.lines.cellAround(itemOf(this.ledger.doc, id)?.parent as SharedType | undefined);
   }
 
   /**

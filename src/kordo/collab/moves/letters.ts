@@ -133,6 +133,13 @@ export class Lines {
     return line;
   }
 
+  /** The table cell that an element is, or stands in. */
+  cellAround(type: SharedType | undefined): SharedType | undefined {
+    let cell = type;
+    while (cell && this.nodeTypeOf(cell)?.spec.tableRole !== 'cell') cell = parentOf(cell);
+    return cell;
+  }
+
   /** The lines of an element, in the order in which they are read. */
   within(type: SharedType | undefined, counts: Counts): XmlElement[] {
     if (!(type instanceof XmlElement) || !counts(type._item!)) return [];

@@ -41,9 +41,8 @@ export function placeInLine(line: XmlElement, letters: readonly Letter[], index:
 }
 
 export function cellNameOf({ lines }: Mover, line: SharedType | undefined): unknown {
-  let type = line;
-  while (type && lines.nodeTypeOf(type)?.spec.tableRole !== 'cell') type = parentOf(type);
-  return type && attributesOf(type, () => true).blockId;
+  const cell = lines.cellAround(line);
+  return cell && attributesOf(cell, () => true).blockId;
 }
 
 /** Who moves a column and who moves a row have both moved the cell where they cross: its words stay in it. */

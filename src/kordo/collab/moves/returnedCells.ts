@@ -142,9 +142,8 @@ class Grid {
     const { ledger, lines } = this.mover;
     const { doc } = ledger;
     const isDeleted = (letter: LetterId, returned: ReadonlySet<number>) => {
-      let type = itemOf(doc, letter)?.parent as SharedType | undefined;
-      while (type && lines.nodeTypeOf(type)?.spec.tableRole !== 'cell') type = parentOf(type);
-      const deleters = type ? ledger.deletersOf(idOf(type)) : [];
+      const source = lines.cellAround(itemOf(doc, letter)?.parent as SharedType | undefined);
+      const deleters = source ? ledger.deletersOf(idOf(source)) : [];
       return deleters.some(
         move =>
           move.client !== doc.clientID &&

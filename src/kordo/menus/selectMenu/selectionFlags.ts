@@ -1,6 +1,7 @@
-import type { Node, ResolvedPos } from 'prosemirror-model';
+import type { Node } from 'prosemirror-model';
 import { AllSelection, NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
+import { blocksAround } from '../../base/document/findNodes';
 import { markerKind } from '../../base/schema/markerGroupFinder';
 import { hasRole, isClosedBox } from '../../base/schema/nodeRoles';
 import type { TopMenuState } from '../../base/store/actions';
@@ -28,9 +29,6 @@ const noFlags = {
 
 export type SelectionFlags = Pick<TopMenuState, keyof typeof noFlags>;
 
-const ancestorsOf = ($pos: ResolvedPos): Node[] =>
-  Array.from({ length: $pos.depth }, (_, depth) => $pos.node(depth + 1));
-
 /** The paragraphs of a date, a choice or a member aren't written in. */
 function holdsText(node: Node, parent: Node | undefined): boolean {
   const cellType = parent?.type.name === 'td' && parent.attrs.typeInfo?.type;
@@ -38,7 +36,7 @@ function holdsText(node: Node, parent: Node | undefined): boolean {
 }
 
 function flagsOfText({ $from, $to }: Selection): Partial<SelectionFlags> {
-  const ancestors = ancestorsOf($from);
+  const ancestors = blocksAround($from);
   const isIn = (name: string) => ancestors.some(({ type }) => type.name === name);
   const textBlock = ancestors.findIndex(isTextBlock);
   const isInCodeblock = isIn('codeblock');
@@ -57,7 +55,7 @@ function flagsOfText({ $from, $to }: Selection): Partial<SelectionFlags> {
 }
 
 function flagsOfCells(selection: CellSelection): Partial<SelectionFlags> {
-  const table = ancestorsOf(selection.$from)
+  const table = blocksAround(selection.$from)
     .reverse()
     .find(node => hasRole(node, 'table'));
   if (!table) return {};

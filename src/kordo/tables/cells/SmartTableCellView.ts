@@ -82,7 +82,8 @@ export class SmartTableCellView implements NodeView {
 
   /** The layer that shows the cell's value mustn't hide what else there is. */
   private uncover(): void {
-    this.dom.classList.toggle('holds-more', holdsMore(this.node));
+    const { node } = this;
+    this.dom.classList.toggle('holds-more', recordOf(node).needViewContainer && holdsMore(node));
   }
 
   private layer(className: string): HTMLElement {

@@ -5,7 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { isAtEnd, isAtStart } from '../../base/document/places';
 import { asPaste } from '../../base/editor/sharedMetas';
-import { typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { leaveLentCells, lendCells } from '../../base/tables/LentCells';
 import { findAnyCell, findAnyTable, isTableCell } from '../../base/tables/tableFinders';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
@@ -13,7 +13,7 @@ import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { type ColourPair, nextColours } from '../../base/widgets/forms/capsulePalette';
 import { acceptsDrops, mostOptions } from '../cells/cellTypes';
 import { isPlain, isSelect, isTyped, optionsIn, recordOf, titlesIn, typedText } from '../cells/cellValues';
-import { convertCell, fitCell, pastedCell } from '../cells/convertCell';
+import { convertCell, pastedCell } from '../cells/convertCell';
 import { canDropSlice } from './dropRules';
 import { type CellGrid, columnsOf, repeatGrid, sliceToCellGrid } from './sliceToCellGrid';
 import { columnSettings, insertColumn, insertRow, setColumnTypeInfo, typeOfColumn } from './tableStructure';
@@ -111,14 +111,15 @@ function cellNames(doc: Node): Set<string> {
 
 /**
  * Writes cells over those of a table, which grows for them, and selects them. The columns of a smart table keep
- * their types.
+ * their types. Rows and columns that are moved as a whole bring their own age and names.
  */
 export function pasteCellGrid(
   { state, dispatch }: Pick<VirtualView, 'state' | 'dispatch'>,
   tableStart: number,
   { top, left }: Pick<Rect, 'top' | 'left'>,
   grid: CellGrid,
-  adapt = fitCell,
+  adapt: (cell: Node, typeInfo: CellTypeInfo) => Node,
+  areLines = false,
 ): void {
   const pos = tableStart - 1;
   const { tr } = state;
@@ -154,9 +155,8 @@ export function pasteCellGrid(
     const cells = grid.rows[row - top].content.map((cell, i) => {
       const column = left + columns[row - top][i];
       // A row is as old as it was, whatever is pasted or dragged into it.
-      const isIntoRow = adapt === pastedCell || adapt === fitCell;
       const slot = row * map.width + column;
-      const there = isIntoRow ? table.nodeAt(map.map[slot]) : null;
+      const there = areLines ? null : table.nodeAt(map.map[slot]);
       const { createTime, createMember } = (there ?? cell).attrs;
       // Its place keeps its name, too: in a shared note the cells beside it would count as moved.
       const isFirstSlot = [1, map.width].every(step => map.map[slot - step] !== map.map[slot]);

@@ -319,7 +319,7 @@ export const dropHandlerOf =
       ({ pos } = table);
       place = cellRectAt(table, batch.$.drop.pos);
     }
-    cellGrids().pasteCellGrid(batch, pos + 1, place, grid, adapt);
+    cellGrids().pasteCellGrid(batch, pos + 1, place, grid, adapt, isLines);
     batch.dispatch(syncColumnWidths(batch.state.tr, batch.state.doc.resolve(pos)));
     return batch.commit(true);
   };

@@ -116,6 +116,8 @@ export class Editor extends Component<EditorProps> {
   baseEditor?: RichTextEditor = createRichTextEditor();
   private editorRoot?: Root;
   private setupProps: EditorProps = {};
+  /** The text as it was opened. Only that is read: a row is drawn anew with each save of what is written in it. */
+  private opened?: Descendant[];
 
   constructor(props: EditorProps = {}) {
     super(props);
@@ -167,8 +169,9 @@ export class Editor extends Component<EditorProps> {
 
   render() {
     this.baseEditor ??= createRichTextEditor();
-    const props = { initialValue: '<p>新建节点</p>', ...this.props };
-    return <EditingView {...normalizeProps(props)} customEditor={this.baseEditor} />;
+    const { initialValue = '<p>新建节点</p>', ...props } = this.props;
+    this.opened ??= openDocument(initialValue, props.customStyles);
+    return <EditingView {...props} initialValue={this.opened} customEditor={this.baseEditor} />;
   }
 }
 

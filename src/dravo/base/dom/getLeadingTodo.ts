@@ -1,5 +1,7 @@
-import { isWhitespaceNode } from '../base/dom/nodeKinds';
-import { isTodo } from './todo';
+import { isWhitespaceNode } from './nodeKinds';
+
+export const isTodo = (node: Node | null): node is HTMLElement =>
+  node instanceof Element && node.matches('.vq-todo, .-vq-todo');
 
 /** The check box that the line begins with, be it inside the formatting of the line's first words. */
 export function getLeadingTodo(paragraph: Node): HTMLElement | null {
