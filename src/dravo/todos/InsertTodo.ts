@@ -4,6 +4,7 @@ import { liftOutOf } from '../base/dom/liftOutOf';
 import { linkFor } from '../base/dom/links';
 import { isBr, isInlineNode, isTextNode, isWhitespaceNode, matches } from '../base/dom/nodeKinds';
 import { closest } from '../base/dom/walkNodes';
+import { giveBlocksLines } from '../base/paragraphs/paragraph';
 import { Mode } from '../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../base/plugins/SingleCommand';
 import { nodesIn } from '../base/range/nodesIn';
@@ -32,6 +33,19 @@ function addTodo(line: HTMLElement): void {
   }
   if (first === line) line.append(createTodo());
   else (linkFor(first) ?? (first as ChildNode)).before(createTodo());
+}
+
+/** The written lines that are selected and have no box. A task at whose end the selection begins has its own. */
+function linesWithoutBox(range: Range): HTMLElement[] {
+  const selected = truncateTrailingOpenTag(range);
+  const around = closest(selected.commonAncestorContainer, 'div, li');
+  return [around, ...nodesIn(selected)].filter(
+    (line): line is HTMLElement =>
+      matches(line, 'div, li') &&
+      [...line.childNodes].every(isInlineNode) &&
+      hasContent(line) &&
+      !getLeadingTodo(line),
+  );
 }
 
 /** Puts a check box at the caret, or one before each selected line; where there are some, it takes them out. */
@@ -83,28 +97,28 @@ export class InsertTodo extends SingleCommand {
   }
 
   private changeLines(range: Range): void {
-    const present = selectedTodos(range);
-    const areCells = this.editor!.multirange.isVisiting();
+    const { multirange, selection, lentSelection } = this.editor!;
+    const areCells = multirange.isVisiting();
+    // As with lines, all lose their boxes if one has some. Each for itself, they would only change places.
+    const ranges = areCells
+      ? multirange.takeAll().filter(cell => itemAllowedInRange('CMD_TODO', cell))
+      : [range];
+    const present = new Set(ranges.flatMap(each => [...selectedTodos(each)]));
     if (present.size) {
       const removeAll = () => present.forEach(removeTodo);
       if (areCells) removeAll();
       else keepingSelection(range, removeAll);
       return;
     }
-    const { startContainer, startOffset, endContainer, endOffset } = normalize(range);
-    const selected = truncateTrailingOpenTag(range);
-    const around = closest(selected.commonAncestorContainer, 'div, li');
-    // A task at whose end the selection begins has its box.
-    const lines = [around, ...nodesIn(selected)].filter(
-      (line): line is HTMLElement =>
-        matches(line, 'div, li') &&
-        [...line.childNodes].every(isInlineNode) &&
-        hasContent(line) &&
-        !getLeadingTodo(line),
-    );
+    for (const each of ranges) giveBlocksLines(each);
+    if (areCells) {
+      for (const line of ranges.flatMap(linesWithoutBox)) addTodo(line);
+      return;
+    }
+    const selected = this.editor!.getRange()!;
+    const { startContainer, startOffset, endContainer, endOffset } = normalize(selected);
+    const lines = linesWithoutBox(selected);
     for (const line of lines) addTodo(line);
-    if (areCells) return;
-    const { selection, lentSelection } = this.editor!;
     const start = { container: startContainer, offset: startOffset };
     // With the first box, so that the command finds it again.
     const from = lines[0]?.contains(startContainer) ? { container: lines[0], offset: 0 } : start;

@@ -90,6 +90,19 @@ test('a selection gets check boxes on its written lines, and loses those it has'
   expect(allTodos(editor.field)).toEqual([]);
 });
 
+test.each([
+  ['cell', '<table><tr><td>one two</td></tr></table>'],
+  ['quote', '<blockquote>one two</blockquote>'],
+])('words in a %s that has no lines get a check box', async (_, note) => {
+  await start(note);
+  placeCaret(editor, 'one');
+  const { anchorNode: words } = document.getSelection()!;
+  editor.selection.select(words, 0, words!, 3);
+  editor.execCommand('inserttodo');
+  expect(allTodos(editor.field).map(({ parentElement }) => parentElement?.textContent)).toEqual(['one two']);
+  expect(String(document.getSelection())).toBe('one');
+});
+
 test('a selection that begins at the end of a task leaves that its one check box', async () => {
   await start(`${line('a')}<div>b</div>`);
   const [task, words] = [...editor.field.children].map(({ lastChild }) => lastChild!);

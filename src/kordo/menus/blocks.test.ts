@@ -164,6 +164,16 @@ test('a heading that gets another level keeps its alignment, and what older note
   expect(view.state.doc.firstChild?.attrs).toMatchObject({ level: 3, ...kept });
 });
 
+test.each([
+  make('codeblock', [marked('a|', 'comment')], { meta: { title: 'T', lang: 'Go' } }),
+  make('callout', p('a|'), { bgColorId: 'c' }),
+])('%s that is made what it is stays as it is', block => {
+  const view = openEditor(block, p('end'));
+  const { doc } = view.state;
+  run(view, convertBlockCommand, 'convertblock', { pos: 0, blockType: block.type.name });
+  expect(view.state.doc).toBe(doc);
+});
+
 test('code has no place for encrypted text', () => {
   const view = openEditor(p(['a|', make('crypt', [], { ciphertext: 'AA' })]));
   const { doc } = view.state;

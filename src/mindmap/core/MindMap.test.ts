@@ -963,6 +963,16 @@ test('words that one selects in a remark on a phone are copied, and not its node
   expect(JSON.parse(core!.queryCommandValue('copy') as string)).toEqual({ plain: 'call 555', html: '' });
 });
 
+test('on a phone, the app has its tools again once a remark has been read', async () => {
+  const data = tree();
+  data.children![2].remark = { htmlContent: '<p>call 555</p>' };
+  await open(data, { platform: 'ios' });
+  await userEvent.click(document.querySelector('.node__remark-icon')!);
+  expect(told('toolbarStatus').at(-1)).toEqual({ hidden: true });
+  await userEvent.click(document.getElementById('mindmap__mobileRemarkModal-close')!);
+  expect(told('toolbarStatus').at(-1)).toMatchObject({ hidden: false, canDeleteNode: true });
+});
+
 test("what is pasted into the assistant's prompt comes as its words", async () => {
   await open();
   const prompt = document.createElement('textarea');
@@ -1079,6 +1089,15 @@ test.each(['both', 'left', 'organization'])(
     expect(edge).toBeLessThan(70);
   },
 );
+
+test('the app offers no tools for a node that a zoom has deselected', async () => {
+  const { layout } = await open(tree(), { platform: 'ios' });
+  run(['navigateto', 'c']);
+  expect(told('toolbarStatus').at(-1)).toMatchObject({ hidden: false });
+  core!.zoomIn();
+  expect(layout!.clickedNode).toBeNull();
+  expect(told('toolbarStatus').at(-1)).toEqual({ hidden: true });
+});
 
 test('a command right after a tap means the tapped node', async () => {
   await open(tree(), { platform: 'ios' });

@@ -96,6 +96,12 @@ export class TreeHandler {
     });
   }
 
+  /** The host's tools had made room for a sheet. */
+  showToolbarAgain(): void {
+    const { singleNode, canWrite } = this.layout;
+    if (singleNode && canWrite) this.sendToolbarStatus(singleNode, false);
+  }
+
   handleClickMultipleNodes(node: LayoutNode, event: Event): void {
     event.stopPropagation();
     const { layout } = this;

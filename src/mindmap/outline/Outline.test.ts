@@ -223,6 +223,15 @@ test('the host deletes all but the central topic', async () => {
   expect(events.at(-1)).toEqual(['toolbarStatus', { hidden: true }]);
 });
 
+test('on a phone, the app has its tools again once the icons are closed', async () => {
+  await open(tree(), { platform: 'ios' });
+  await write('b');
+  outline.execCommand('opennodeiconselector', 'true');
+  expect(events.at(-1)).toEqual(['toolbarStatus', { hidden: true }]);
+  await userEvent.click(document.querySelector('.outline__nodeIcon_container header button')!);
+  expect(events.at(-1)).toMatchObject(['toolbarStatus', { hidden: false, canDeleteNode: true }]);
+});
+
 test('words that are found are marked until the search ends; the outline is read-only meanwhile', async () => {
   await open();
   outline.execCommand('find', '["a"]');

@@ -115,10 +115,16 @@ function outOfList(item: HTMLElement): void {
   while (isList(item.parentNode)) outdentItem(item);
 }
 
-/** Makes the selected paragraphs items of a list, or items paragraphs, or a list one of the other kind. */
-export function toggleListsInSelection(editor: Editor, isInList: boolean, kind: ListKind): true {
-  giveBlocksLines(editor.getRange());
-  const paragraphs = selectedParagraphs(editor.getRange());
+/** Makes the selected paragraphs items of a list, or items paragraphs, or a list one of the other kind; or a cell's. */
+export function toggleListsInSelection(
+  editor: Editor,
+  isInList: boolean,
+  kind: ListKind,
+  cell?: Range,
+): true {
+  const selected = () => cell ?? editor.getRange();
+  giveBlocksLines(selected());
+  const paragraphs = selectedParagraphs(selected());
   // What becomes of each is settled before anything changes: a list that has changed its kind is no reason to leave it.
   const isIn = ({ parentElement: item }: Element) => isLi(item) && getTagName(item.parentNode) === kind;
   const others = paragraphs.filter(paragraph => !isIn(paragraph));

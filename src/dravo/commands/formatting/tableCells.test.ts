@@ -57,6 +57,21 @@ test.each(['insertunorderedlist', 'inserttodo', 'indent'])(
   },
 );
 
+test.each([
+  ['insertunorderedlist', 'li', true],
+  ['inserttodo', '.vq-todo', false],
+])('%s makes selected cells alike, of which one has it', async (name, mark, expected) => {
+  const [first, , third] = await selectCells();
+  const marked = () => [first, third].map(cell => cell.querySelector(mark) !== null);
+  // At the caret, as the page itself does it.
+  editor.execCommand(name);
+  expect(marked()).toEqual([true, false]);
+  editor.execCommand(name, undefined, undefined, true);
+  expect(marked()).toEqual([expected, expected]);
+  editor.execCommand(name, undefined, undefined, true);
+  expect(marked()).toEqual([!expected, !expected]);
+});
+
 test.each(['bold', 'forecolor', 'highlight', 'justifycenter', 'removeformat', 'simpletext', 'uppercase'])(
   '%s works on all selected cells at once, or a large table would be laid out anew for each',
   async name => {
@@ -101,4 +116,13 @@ test('plain text and no formatting in selected cells leave the table whole', asy
     ]);
     editor.cleanup();
   }
+});
+
+test('links go from selected cells, as the host is told that they can', async () => {
+  const cells = await selectCells();
+  for (const { firstElementChild: line } of cells) line!.innerHTML = '<a href="https://a.b/">x</a>';
+  expect(editor.queryCommandEnabled('unlink', undefined, true)).toBe(true);
+  expect(editor.execCommand('unlink', undefined, undefined, true)).toBe(true);
+  expect(cells.map(cell => cell.querySelector('a') !== null)).toEqual([false, true, false]);
+  expect(cells.map(({ textContent }) => textContent)).toEqual(['x', 'x', 'x']);
 });

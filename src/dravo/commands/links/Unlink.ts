@@ -1,5 +1,6 @@
 import { flattenElement } from '../../base/dom/changeNodes';
 import { pageCommands } from '../../base/host/pageCommands';
+import { fillContainer } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { keepingSelection } from '../../base/range/saveCursor';
 import { linksInRange } from './linksInRange';
@@ -14,8 +15,15 @@ export class Unlink extends SingleCommand {
     super('Unlink', 'unlink');
   }
 
+  /** Also those of selected cells: the browser's own range is parked beside them. */
+  private selectedLinks(): HTMLAnchorElement[] {
+    const { multirange } = this.editor!;
+    if (multirange.isEmpty() || multirange.isVisiting()) return linksInRange(this.editor!.getRange());
+    return multirange.getTextRanges().flatMap(range => linksInRange(fillContainer(range)));
+  }
+
   override queryCommandValue(): number {
-    return linksInRange(this.editor!.getRange()).length;
+    return this.selectedLinks().length;
   }
 
   override queryCommandEnabled(): boolean {
@@ -24,7 +32,7 @@ export class Unlink extends SingleCommand {
 
   override execCommand(): boolean {
     const editor = this.editor!;
-    const links = linksInRange(editor.getRange());
+    const links = this.selectedLinks();
     if (!links.length) return false;
     const unlinked = new Set(links);
     const others = [...editor.field.querySelectorAll<HTMLAnchorElement>('a[href]')].filter(

@@ -32,11 +32,19 @@ export class List extends BasePlugin {
     const editor = this.editor!;
     const range = editor.getRange();
     if (!range) return false;
-    const isInList = this.queryCommandValue() !== 'none';
+    const { multirange } = editor;
+    const kind = kinds[name];
+    // All cells get a list, or all lose it. Each for itself, they would only change places.
+    const cells = multirange.isVisiting()
+      ? multirange.takeAll().filter(cell => itemAllowedInRange('CMD_LIST', cell))
+      : [];
+    const isInList = (cells.length ? cells : [range]).every(each => isSelectionInList(each, kind));
     editor.dispatchBeforeChange();
     editor.caretFormat.keep(() => {
-      toggleListsInSelection(editor, isInList, kinds[name]);
-      if (!editor.multirange.isVisiting()) selectRange(normalize(editor.getRange()!));
+      for (const cell of cells) toggleListsInSelection(editor, isInList, kind, cell);
+      if (cells.length) return;
+      toggleListsInSelection(editor, isInList, kind);
+      selectRange(normalize(editor.getRange()!));
     });
     editor.dispatchChange();
     editor.dispatchStyleChange();

@@ -9,6 +9,13 @@ export interface CellOption {
   backgroundColor: string;
 }
 
+/**
+ * The option that a text names. A phone's keyboard puts a blank behind a word that it suggests, also where the
+ * column got its options.
+ */
+export const optionNamed = (name: string, options: readonly CellOption[]): CellOption | undefined =>
+  options.find(({ title }) => title === name) ?? options.find(({ title }) => title.trim() === name);
+
 /** The settings of a type; any may be missing. */
 export interface CellTypeData {
   /** "none" for as many places as were typed, or "0" to "4". */

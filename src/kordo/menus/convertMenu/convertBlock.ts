@@ -8,6 +8,7 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { isLineHeightMark } from '../../base/document/lineHeightMarks';
 import { flattenLi } from '../../base/lists/listItems';
 import { isListKind } from '../../base/lists/lists';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { isConvertible, isHeading, isTarget } from './convertible';
 
 const canConvert = (sourceType: string, target: string): boolean =>
@@ -115,6 +116,8 @@ export function convertBlock(
   const unchanged = { start: pos, end: pos + node.nodeSize };
   if (!canConvert(sourceType, target) || holdsMoreThanText(doc, pos, unchanged.end, target === 'codeblock'))
     return unchanged;
+  // Made anew, code would lose its name, language and comments, and a callout its colour.
+  if (sourceType === target && hasRole(node, 'box', 'code')) return unchanged;
   const lines = linesIn(doc, pos, unchanged.end);
   const blocks = blocksOf(lines, target, node);
   const $pos = tr.doc.resolve(pos);

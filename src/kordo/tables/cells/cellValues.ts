@@ -4,6 +4,7 @@ import {
   type CellOption,
   type CellTypeData,
   type CellTypeInfo,
+  optionNamed,
   typeInfoOf,
 } from '../../base/tables/cellTypeInfo';
 import type { CellTypeRecord } from './cellTypes';
@@ -73,10 +74,11 @@ export const optionsIn = (cell: Node): CellOption[] =>
 
 /** The options that a text names: several stand between commas, where a cell can hold several. */
 export function titlesIn(text: string, { type, data }: CellTypeInfo): string[] {
-  const isOne = type !== 'multipleSelect' || data.options?.some(({ title }) => title === text);
-  if (isOne) return [text];
-  const titles = text.split(/[,，]/).map(title => title.trim());
-  return [...new Set(titles.filter(Boolean))];
+  const known = (name: string) => optionNamed(name, data.options ?? [])?.title;
+  const whole = known(text);
+  if (whole || type !== 'multipleSelect') return [whole ?? text];
+  const names = text.split(/[,，]/).map(name => name.trim());
+  return [...new Set(names.filter(Boolean).map(name => known(name) ?? name))];
 }
 
 export const capsules = ({ nodes }: Schema, options: readonly CellOption[]): Fragment =>

@@ -730,14 +730,15 @@ it.each([
 });
 
 it('picks each option that pasted text names between commas, where a cell holds several', async () => {
-  const data = { options: [{ title: 'Red', color: '', backgroundColor: '' }] };
-  await open(smart([type('multipleSelect', data), type('singleSelect', data)], [['', '']]));
-  const row = block('tr', ...Array.from({ length: 2 }, () => block('td', p('Red, Blue'))));
+  // Some were named with a blank behind them.
+  const options = ['Red ', 'Red', 'Green '].map(title => ({ title, color: '', backgroundColor: '' }));
+  await open(smart([type('multipleSelect', { options }), type('singleSelect', { options })], [['', '']]));
+  const row = block('tr', block('td', p('Red, Green, Blue')), block('td', p('Green')));
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, cellPos(0, 0) + 2)));
   pasteIntoCells(view, new Slice(Fragment.from(block('table', row)), 0, 0));
   await settle();
   const titles = (cell: Node) => cell.firstChild!.content.content.map(({ attrs }) => attrs.title).join('+');
-  expect(each(titles)).toBe('Red+Blue Red, Blue');
+  expect(each(titles)).toBe('Red+Green +Blue Green ');
 });
 
 it('leaves a merged cell its type when a column that it only reaches into gets another', async () => {

@@ -224,7 +224,7 @@ export class TreeTemplate {
 
   toggleNodeIconSelector(isOpen: boolean): void {
     const selector = document.getElementById('mindmap__nodeIcon-selector');
-    const { handler, canWrite, singleNode } = this.layout;
+    const { handler, canWrite } = this.layout;
     if (!selector || isOpen === this.isIconSelectorOpen() || (isOpen && !canWrite)) return;
     if (isOpen) {
       handler.handleNodeEditEnd();
@@ -234,7 +234,7 @@ export class TreeTemplate {
     // Room to bring the node that gets the icon above the sheet.
     treeContainer().style.marginBottom = isOpen ? `${selector.offsetHeight}px` : '';
     if (isOpen) showAbove(this.layout, selector.offsetHeight);
-    else if (singleNode && canWrite) handler.sendToolbarStatus(singleNode, false);
+    else handler.showToolbarAgain();
   }
 
   /** Few users write with the AI: what it takes is fetched when one does. */

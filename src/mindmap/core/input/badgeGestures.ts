@@ -134,6 +134,7 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
         onClose() {
           template.removeRemarkModal();
           removeFrame();
+          handler.showToolbarAgain();
         },
       });
     },

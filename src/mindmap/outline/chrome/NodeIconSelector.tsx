@@ -2,14 +2,12 @@ import { useEffect } from 'react';
 import { useSelector } from 'react-redux';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
+import { closeIconSelector } from '../commands/structure';
 import { i18n } from '../i18n';
 import { elementOfNode } from '../nodeElements';
-import { openNodeIconSelector } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { isOpenNodeIconSelector, readonlySelector } from '../store/selectors';
 import { NodeIconGroup } from './NodeIconGroup';
-
-const close = () => appStore.dispatch(openNodeIconSelector(false));
 
 /** The icons on a phone: a sheet that the host opens. */
 export function NodeIconSelector() {
@@ -23,7 +21,8 @@ export function NodeIconSelector() {
   useEffect(() => {
     if (!isOpen) return;
     const onTouch = ({ target }: Event) => {
-      if (!(target as Element).closest('.outline__node, .outline__nodeIcon_container > *')) close();
+      if (!(target as Element).closest('.outline__node, .outline__nodeIcon_container > *'))
+        closeIconSelector();
     };
     document.addEventListener('pointerdown', onTouch);
     return () => document.removeEventListener('pointerdown', onTouch);
@@ -32,7 +31,7 @@ export function NodeIconSelector() {
   return (
     <section className={`outline__nodeIcon_container ${isShown ? 'show' : 'hide'}`} data-outline-chrome>
       <header>
-        <button type="button" aria-label={i18n.getString('Node.close')} onClick={close}>
+        <button type="button" aria-label={i18n.getString('Node.close')} onClick={closeIconSelector}>
           <Icon icon={mindMapIcons.close} size={24} />
         </button>
         <h2>图标</h2>

@@ -1,6 +1,12 @@
 import { isMobile } from '../../base/platform';
 import { whenComposed } from '../../base/richText/finishComposing';
-import { handleDecreaseIndent, handleIncreaseIndent, removeNode, undoTree } from '../editing/nodeChanges';
+import {
+  handleDecreaseIndent,
+  handleIncreaseIndent,
+  linkOf,
+  removeNode,
+  undoTree,
+} from '../editing/nodeChanges';
 import * as actions from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
 import { report, reportStatus, track, trackInNote } from '../store/report';
@@ -60,10 +66,20 @@ export function deleteNodeIcon(): boolean {
   return Boolean(editNodeId);
 }
 
+/** The host's tools had made room for the icons: they come back for the row that is being written. */
+export function closeIconSelector(): void {
+  const { editNodeId, isOpenNodeIconSelector } = getState();
+  dispatch(actions.openNodeIconSelector(false));
+  if (isOpenNodeIconSelector && editNodeId)
+    reportStatus(editNodeId, { relatedUrl: linkOf(editNodeId), canEditRichText: Boolean(openEditor()) });
+}
+
 export function toggleIconSelector(_name: string, value: unknown): boolean {
   const isOpen = String(value) === 'true';
   if (!isOpen && String(value) !== 'false') return false;
-  dispatch(actions.openNodeIconSelector(isOpen));
-  if (isOpen) report('toolbarStatus', { hidden: true });
+  if (isOpen) {
+    dispatch(actions.openNodeIconSelector(true));
+    report('toolbarStatus', { hidden: true });
+  } else closeIconSelector();
   return true;
 }

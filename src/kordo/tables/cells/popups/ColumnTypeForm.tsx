@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import form from '../../../../common/ui/controls/form.module.css';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import type { CellTypeData, CellTypeInfo } from '../../../base/tables/cellTypeInfo';
@@ -21,15 +22,14 @@ export const withOptions = ({ type, data }: CellTypeInfo): CellTypeInfo => ({
   data: { ...data, options: data?.options ?? [] },
 });
 
-/** The settings that a column begins with when it gets a type. Its options are kept for the way back. */
-function firstSettings(type: string, options: CellTypeData['options']): CellTypeData {
+/** The settings that a column begins with when it gets a type. */
+function firstSettings(type: string): CellTypeData {
   const choices = getCellTypeRecord(type)?.data ?? {};
   return {
     decimal: choices.decimals?.[0].value ?? null,
     currencyType: choices.currencyTypes?.[0].key ?? null,
     dateFormat: choices.formats?.[0].format ?? null,
     showTime: choices.showTime ?? null,
-    options: options ?? [],
     min: choices.min ?? 0,
     max: choices.max ?? 100,
     icons: choices.icon?.[0].key ?? null,
@@ -86,8 +86,13 @@ export function ColumnTypeForm({ typeInfo: { type, data }, darkmodeEnabled, onCh
     (name === 'min' ? Number(text) <= max : Number(text) >= min) ? text : 'none';
   const dateFormat = getDateFormatRecord(data.dateFormat)?.format ?? choices.formats?.[0].format ?? '';
   const decimal = getDecimalRecord(data.decimal) ?? choices.decimals?.[0];
-  const handleTypeChange = (chosen: string) =>
-    onChange({ type: chosen, data: firstSettings(chosen, data.options) });
+  // Who has only looked at another type comes back to the column's own range, currency and dates.
+  const [own] = useState({ type, data });
+  const handleTypeChange = (chosen: string) => {
+    const settings = chosen === own.type ? own.data : firstSettings(chosen);
+    // Options are kept for the way back, too.
+    onChange({ type: chosen, data: { ...settings, options: data.options ?? [] } });
+  };
   return (
     <>
       <DropDown

@@ -6,7 +6,7 @@ import { closeSelect } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import type { CellOption } from '../../../base/tables/cellTypeInfo';
+import { type CellOption, optionNamed } from '../../../base/tables/cellTypeInfo';
 import { nextColours } from '../../../base/widgets/forms/capsulePalette';
 import type { SelectReport } from '../behaviors/selectBehavior';
 import { mostOptions } from '../cellTypes';
@@ -63,9 +63,8 @@ export function OptionForm(props: OptionFormProps) {
       );
     else report(options, [...picked, option], isNew);
   };
-  // A phone's keyboard puts a blank behind a word that it suggests, also where the column got its options.
   const title = text.trim();
-  const existing = all.find(option => option.title.trim() === title);
+  const existing = optionNamed(title, all);
   const create = () => {
     if (!title || (!existing && all.length >= mostOptions)) return;
     if (existing) pick(existing);

@@ -4,7 +4,12 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { setLocale, setUserInfo } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
-import { MobileContactPicker, MobileOptionEditor, MobileSlider } from './cellSheetComponents';
+import {
+  MobileColumnType,
+  MobileContactPicker,
+  MobileOptionEditor,
+  MobileSlider,
+} from './cellSheetComponents';
 
 let root: Root;
 
@@ -160,4 +165,16 @@ test('a new option is picked in place of the old one and has a colour of its own
   expect(report.allOptions).toHaveLength(2);
   expect(report.isAddOption).toBe(true);
   expect(report.allOptions[1].color).not.toBe(red.color);
+});
+
+test('a column whose type was only tried keeps the settings of its own', async () => {
+  const dataChange = vi.fn();
+  const typeData = { type: 'degree', data: { icons: 'bulb', maxDegree: 10, options: [] } };
+  show(<MobileColumnType popup={{ id: 'id', typeData }} dataChange={dataChange} />);
+  for (const name of ['Number', 'Scale']) {
+    await page.getByRole('combobox', { name: 'Column Datatype' }).click();
+    await page.getByRole('option', { name }).click();
+  }
+  expect(dataChange).toHaveBeenCalledTimes(2);
+  expect(dataChange).toHaveBeenLastCalledWith(typeData);
 });
