@@ -2,6 +2,7 @@ import { act, type ReactElement } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { kordoL10n } from '../../../base/l10n/localizer';
 import { setLocale, setUserInfo } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import {
@@ -168,6 +169,7 @@ test('a new option is picked in place of the old one and has a colour of its own
 });
 
 test('a column whose type was only tried keeps the settings of its own', async () => {
+  kordoL10n.setLocale('en');
   const dataChange = vi.fn();
   const typeData = { type: 'degree', data: { icons: 'bulb', maxDegree: 10, options: [] } };
   show(<MobileColumnType popup={{ id: 'id', typeData }} dataChange={dataChange} />);
