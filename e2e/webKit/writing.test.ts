@@ -342,15 +342,15 @@ test('in Kordo a word goes on to which another device has added words on either 
   expect(await uncaught()).toEqual([]);
 });
 
-test('in Kordo the tools for selected words stand above them in a zoomed note, too, and so do those of the host', {
-  // On a busy machine a press right after the note was opened sometimes gets lost.
-  retry: 4,
-}, async () => {
+test('in Kordo the tools for selected words stand above them in a zoomed note, too, and so do those of the host', async () => {
   await open('Kordo');
   const vqml = `<vq-note>${'<div>line</div>'.repeat(9)}<div>last</div></vq-note>`;
   await call('setup', { ...note, guid: 'n2', vqml, editable: true });
-  await call('execCommand', 'zoomscale', '1.5');
+  // Before the zoom: this engine tells the places in a zoomed note as they were without it.
   await pressInto('line');
+  await call('execCommand', 'zoomscale', '1.5');
+  // The note's new size is told within this time, which closes the tools.
+  await browser.run(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve, 300))));
   await browser.press('Control+End', 'Shift+ArrowLeft', 'Shift+ArrowLeft');
   const below = () =>
     browser.run(() => {
