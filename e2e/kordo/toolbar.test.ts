@@ -32,6 +32,7 @@ test('the toolbar follows the caret, folds what does not fit, and gives the focu
   await rest.getByRole('button', { name: 'Image' }).waitFor();
   await page.getByRole('button', { name: 'More' }).press('Enter');
   await rest.waitFor({ state: 'detached' });
+  await page.locator('#vq-note:focus').waitFor();
   await page.getByRole('button', { name: 'More' }).press('Enter');
   await rest.locator('button:focus').waitFor();
   // By keyboard alone: along the toolbar, and back to the caret.
