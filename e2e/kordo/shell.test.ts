@@ -88,11 +88,16 @@ test('opening notes one after another does not grow the page', async () => {
         (window as any).notifications.length = 0;
       });
     }
+  };
+  const used = async () => {
     for (let i = 0; i < 3; i++) await cdp.send('HeapProfiler.collectGarbage');
     return (await cdp.send('Runtime.getHeapUsage')).usedSize;
   };
-  const early = await open(10);
-  expect((await open(30)) / early).toBeLessThan(1.1);
+  await open(10);
+  const early = await used();
+  await open(30);
+  // What still waits for its time may hold the note before.
+  await expect.poll(async () => (await used()) / early).toBeLessThan(1.1);
 }, 60_000);
 
 test('what the host finds for a note shows below it', async () => {
