@@ -779,6 +779,17 @@ test('an empty line takes the place of selected ones, and the next letter that o
   expect(view.state.doc.toString()).toBe('doc(p("one|"), h("three"))');
 });
 
+test('a line takes the place of another and the picture below that, and the next line stays what it is', () => {
+  const source = editor('<p>a</p><p>b</p>');
+  const { html } = copy(source, 1, 4);
+  const view = editor('<p>one</p><img src="http://a.test/a.png"/><h2>two</h2>');
+  const { doc } = view.state;
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(doc, 1, doc.content.size - 4)));
+  expect(paste(view, html)).toBe('doc(p("a"), h("two"))');
+  undo(view.state, view.dispatch);
+  expect(view.state.doc.eq(doc)).toBe(true);
+});
+
 test('a paste of which nothing can stay deletes no lines', () => {
   const view = editor('<p>one</p><p>two</p>');
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 1, 6)));

@@ -67,7 +67,10 @@ function leaveLineEnd({ state, dispatch }: EditorView): boolean {
   if (!(selection instanceof TextSelection) || !isAtStart($to) || $from.sameParent($to)) return false;
   const end = Selection.findFrom(doc.resolve($to.before()), -1, true);
   if (!end || end.from < $from.pos) return false;
-  dispatch(tr.setSelection(TextSelection.create(doc, $from.pos, end.from)));
+  // A selection of text can't end behind the pictures that stand between.
+  const block = end.$from.sharedDepth($to.pos) + 1;
+  tr.delete(end.$from.after(block), $to.before(block));
+  dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.pos, end.from)));
   return true;
 }
 
