@@ -825,6 +825,17 @@ test('what follows the caret in a heading stays one when a whole line is pasted 
   expect(paste(view, html)).toBe('doc(h("ax"), h("b"))');
 });
 
+test.each([
+  ['<p>ab</p>', 2, 'p("aone"), p("b")'],
+  ['<h1>ab</h1>', 3, 'h("abone"), p'],
+  ['<ul><li>ab</li></ul>', 4, 'ul(li(p("aone")), li(p("b")))'],
+])('what follows the caret becomes no item when one is pasted before it: %s', (markup, at, expected) => {
+  const { html } = copy(editor('<ul><li>one</li><li>two</li></ul>'), 3, 10);
+  const view = editor(markup);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, at)));
+  expect(paste(view, html)).toBe(`doc(${expected})`);
+});
+
 test.each(['<hr/>', '<img src="http://a.test/a.png"/>'])('a paste above %s leaves it unselected', below => {
   const view = editor(`<p>a</p>${below}`);
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)));

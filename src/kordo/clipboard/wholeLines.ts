@@ -3,6 +3,7 @@ import { Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../base/commands/undoSteps';
 import { caretIn, isAtEnd, isAtStart } from '../base/document/places';
+import { inList } from '../base/lists/lists';
 import { hasRole } from '../base/schema/nodeRoles';
 
 function withoutLine(content: Fragment, side: 'first' | 'last'): Fragment {
@@ -89,9 +90,10 @@ export function placeWholeLines(view: EditorView, slice: Slice): { slice: Slice;
   if (leave) return { slice: new Slice(lines.content, 0, 0), leave };
   if (leaveLineEnd(view)) return { slice: lines };
   const { content, openStart } = lines;
-  if (content.childCount === slice.content.childCount) return { slice };
-  // What follows the caret stays what it is. An empty line is one like any other, and not of the next block's kind.
   const { $to } = view.state.selection;
+  const staysInside = !hasRole(content.lastChild, 'list') || inList($to);
+  if (content.childCount === slice.content.childCount && staysInside) return { slice };
+  // What follows the caret stays what it is. An empty line is one like any other, and not of the next block's kind.
   const isSplit = hasRole($to.parent, 'line') && !isAtEnd($to);
   const { type, attrs } = isSplit ? $to.parent : view.state.schema.nodes.p.create();
   const end = type.create({ ...attrs, blockId: null });
