@@ -127,6 +127,12 @@ test.each<[string, string, string | object, string]>([
     '<table><tr><th>1</th><td style="white-space: pre-wrap">2\n3</td></tr></table>',
     `${lines('a')}${table(lines(bold('1')), lines('<span style="white-space: pre-wrap;">2\n3</span>'))}${lines('|b')}`,
   ],
+  [
+    'a quote that ends in a table',
+    lines('a|b'),
+    `<blockquote>1${table('2')}</blockquote>`,
+    `${lines('a')}<blockquote>${lines('1')}${table(lines('2'))}</blockquote>${lines('|b')}`,
+  ],
   ['a table in an empty note', lines('|'), table('1'), `${lines('')}${table(lines('1'))}${lines('|')}`],
   [
     'a table, a rule and code in a cell',

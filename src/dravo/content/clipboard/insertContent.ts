@@ -162,11 +162,14 @@ function withoutCode(blocks: HTMLElement[], place: Node): HTMLElement[] {
   return isName && !isNoteSection(line) && !isBlank(line) ? ([...code.children] as HTMLElement[]) : blocks;
 }
 
-/** The caret's place at the end of the block's last line. */
-function placeAtEnd(block: HTMLElement, mark: Text): void {
-  let line: Element = block;
-  while (isBlockNode(line.lastElementChild) && !isClosed(line.lastElementChild))
-    line = line.lastElementChild!;
+/** The innermost block at its end: its last line, unless a table or a rule ends it. */
+function endOf(block: Element): Element {
+  const last = block.lastElementChild;
+  return last && isBlockNode(last) && !isClosed(block) ? endOf(last) : block;
+}
+
+/** The caret's place at the end of the line. */
+function placeAtEnd(line: Element, mark: Text): void {
   const last = line.lastChild;
   if (isBr(last)) last.before(mark);
   else line.append(mark);
@@ -190,18 +193,19 @@ function spreadOverItems(item: HTMLElement, blocks: HTMLElement[], tail: Node[])
 /** The last block meets what followed the caret. */
 function joinEnd(last: HTMLElement, rest: HTMLElement, end: Text): void {
   const isRestBlank = isBlank(rest);
+  const lastLine = endOf(last);
   if (isLine(last) && !isRestBlank) {
     dropLastBreak(last);
     rest.prepend(...last.childNodes, end);
     last.remove();
-  } else if (isClosed(last) || last.style.display === 'none') {
+  } else if (isClosed(lastLine) || last.style.display === 'none') {
     const next = rest.nextElementSibling as HTMLElement | null;
     const line = isRestBlank && next && isLine(next) && isBlank(next) ? next : rest;
     if (line !== rest) rest.remove();
     line.prepend(end);
     keepOpen(line);
   } else {
-    placeAtEnd(last, end);
+    placeAtEnd(lastLine, end);
     if (isRestBlank) rest.remove();
     else mendBlanks(rest.insertBefore(document.createTextNode(''), rest.firstChild));
   }
