@@ -295,6 +295,29 @@ test('two who comment on words keep their threads, though another parts those me
   }
 });
 
+test('pages agree on a word that one writes within a comment while another pastes commented lines there', async () => {
+  const [a, b, c] = [
+    openShared([p('ab'), p('cd ef'), p('gh')], [comments()], 1),
+    openShared([], [comments()], 3),
+    openShared([], [comments()], 2),
+  ];
+  await started();
+  synchronize(a, b, c);
+  comment(c, 'c', 6, 10);
+  comment(b, 'b', 1, 3);
+  synchronize(a, b, c);
+  c.view.dispatch(c.view.state.tr.insertText('xy', 2));
+  synchronize(a, c);
+  const lines = b.view.state.doc.slice(7, 12);
+  b.view.dispatch(asCut(b.view.state.tr.delete(7, 12)));
+  b.view.dispatch(asPaste(b.view.state.tr.replace(2, 2, lines)));
+  for (let round = 0; round < 4; round++) synchronize(a, b, c);
+  expect([a, b, c].map(commented)).toEqual(Array(3).fill('axy:b  ef:c'));
+  for (const client of [a, b, c]) client.outbox.length = 0;
+  synchronize(a, b, c);
+  expect([a, b, c].flatMap(({ outbox }) => outbox)).toEqual([]);
+});
+
 test('who formats words keeps that, and has it nowhere else, though both press Enter in their line at once', async () => {
   for (const [first, second, from, to] of [
     [5, 5, 8, 9],

@@ -39,7 +39,7 @@ export class KnownThreads {
   private readonly byLetter = new Map<LetterId, readonly string[]>();
   private readonly all = new Set<string>();
 
-  private learn(letters: Threads): void {
+  learn(letters: Threads): void {
     for (const [id, threads] of letters) {
       const known = this.of(id);
       const more = threads.filter(thread => !known.includes(thread));
