@@ -10,7 +10,7 @@ import type { MindMapNode } from '../../base/tree/treeRecord';
 import { isTextEmpty } from '../editing/caretPlaces';
 import { batchAppendChildNode, deleteNode, editNode, paste as pasteNodes } from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
-import { asParagraphs, isTextAlone } from '../tree/nodeText';
+import { isTextAlone } from '../tree/nodeText';
 import { neighboursOf } from '../tree/shownNodes';
 import { atEnd, behind } from '../tree/treeEdits';
 import { type Clipboard, type Pasted, readPasted } from './readPasted';
@@ -57,20 +57,19 @@ function insertRows(editor: RichTextEditor, rows: MindMapNode[]): void {
   dispatch(editNode(added.at(-1)!.id));
 }
 
-/** Puts text into the item being written; the further names of several nodes become items below it. */
-function insert(editor: RichTextEditor, { markup, names, rows }: Pasted): void {
+/** Puts text into the item being written; the further texts of several nodes become items below it. */
+function insert(editor: RichTextEditor, { markup, others, rows }: Pasted): void {
   if (rows.length > 0) {
     insertRows(editor, rows);
     return;
   }
   pasteText(editor, markup);
-  if (names.length === 0) return;
+  if (others.length === 0) return;
   const { data, editNodeId } = getState();
   const { node, parent } = neighboursOf(data, editNodeId);
   const siblings = (parent ?? data).children ?? [];
   const position = parent && node ? siblings.indexOf(node) + 1 : siblings.length;
-  const added = names.map(plain => ({ plain, html: asParagraphs(plain) }));
-  dispatch(batchAppendChildNode((parent ?? data).id, position, added));
+  dispatch(batchAppendChildNode((parent ?? data).id, position, others));
 }
 
 const echoTime = 500;

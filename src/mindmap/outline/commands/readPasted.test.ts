@@ -3,6 +3,7 @@ import { COPY_MUTI_NODE_TEXT as each, COPY_PLACEHOLDER as mark } from '../../../
 import { readPasted } from './readPasted';
 
 const bold = '<p><strong>a</strong></p>';
+const text = (plain: string) => ({ plain, html: `<p>${plain}</p>` });
 
 test.each([
   ['our mark in a paragraph', { html: `<p>${mark}</p>${bold}`, plain: 'a' }, bold, []],
@@ -31,22 +32,31 @@ test.each([
     '<p>{&quot;id&quot;:1,&quot;name&quot;:&quot;a&quot;,&quot;price&quot;:5}</p>',
     [],
   ],
-  ['several names', { plain: `x${each}y${each}z` }, '<p>z</p>', ['x', 'y']],
+  ['several names', { plain: `x${each}y${each}z` }, '<p>z</p>', [text('x'), text('y')]],
   [
     'nodes cut in the map',
     { plain: `${mark}[{"id":"1","name":"x"},{"id":"2","name":"y"}]` },
     '<p>y</p>',
-    ['x'],
+    [text('x')],
+  ],
+  [
+    'nodes cut in the map, with formats and lines',
+    {
+      plain: 'x',
+      html: '[{"id":"1","name":"x","html":"<ul><li>x</li></ul>"},{"id":"2","name":"a","html":"<p><strong>a</strong></p>"}]',
+    },
+    bold,
+    [{ plain: 'x', html: '<ul><li>x</li></ul>' }],
   ],
   [
     'nodes cut in the map, the last of them empty',
     { plain: `${mark}[{"id":"1","name":"x"},{"id":"2","name":"y"},{"id":"3","name":""}]` },
     '<p>y</p>',
-    ['x'],
+    [text('x')],
   ],
   ['empty nodes alone', { plain: each + each }, '', []],
   ['a soft line break in a copied node', { html: '{"id":"1","name":"x\u2028y"}' }, '<p>x\u2028y</p>', []],
   ['resources', { type: 'resources', value: 'h' }, '', []],
-])('reads a clipboard with %s', (_, clipboard, markup, names) => {
-  expect(readPasted(clipboard)).toMatchObject({ markup, names });
+])('reads a clipboard with %s', (_, clipboard, markup, others) => {
+  expect(readPasted(clipboard)).toMatchObject({ markup, others });
 });

@@ -5,10 +5,11 @@ import {
   namesOf,
 } from '../../../common/text/mindMapMarks';
 import { parseJson } from '../../../common/text/parseJson';
+import type { RichTextValue } from '../../base/richText/RichTextEditor';
 import { copiedMarkup, readNodeRecords, textOfMarkup } from '../../base/tree/copiedNodes';
 import { isNodeRecord } from '../../base/tree/nodeRecords';
 import type { MindMapNode } from '../../base/tree/treeRecord';
-import { asParagraphs, isTextAlone } from '../tree/nodeText';
+import { asParagraphs, isTextAlone, markupOf } from '../tree/nodeText';
 
 /** The clipboard as the host sends it: whole, or one of its forms by `type`. */
 export interface Clipboard {
@@ -25,8 +26,8 @@ export interface Pasted {
   text: string;
   /** For the node being written; empty when there is nothing to insert. */
   markup: string;
-  /** The names of further nodes. */
-  names: string[];
+  /** The texts of further nodes. */
+  others: RichTextValue[];
   /** Whole rows of an outline, or branches of a map. */
   rows: MindMapNode[];
 }
@@ -43,21 +44,23 @@ export function readPasted(given: Clipboard | string): Pasted {
   const nodes = records.every(isNodeRecord) ? records : [];
   // Of nodes in a map that are nothing but texts, the texts are wanted.
   if (source.includes(COPIED_NODES_ATTRIBUTE) ? nodes.length : !nodes.every(isTextAlone))
-    return { text: namesOf(nodes).join('\n'), markup: source || words, names: [], rows: nodes };
+    return { text: namesOf(nodes).join('\n'), markup: source || words, others: [], rows: nodes };
   const copied = source.includes(COPY_PLACEHOLDER) ? copiedMarkup(source) : '';
   const hasNames = words.includes(COPY_MUTI_NODE_TEXT);
   if (hasNames || nodes.length > 0) {
-    const given = hasNames ? words.split(COPY_MUTI_NODE_TEXT) : nodes.map(({ name = '' }) => name);
+    const given: RichTextValue[] =
+      nodes.length > 0
+        ? nodes.map(node => ({ plain: node.name ?? '', html: markupOf(node, false) }))
+        : words.split(COPY_MUTI_NODE_TEXT).map(plain => ({ plain, html: asParagraphs(plain) }));
     // An empty node has nothing to paste, and keeps none of the others away.
-    const nodeNames = given.filter(Boolean);
-    const last = nodeNames.at(-1);
+    const texts = given.filter(({ plain }) => plain);
     return {
-      text: nodeNames.join('\n'),
-      markup: last ? asParagraphs(last) : '',
-      names: nodeNames.slice(0, -1),
+      text: texts.map(({ plain }) => plain).join('\n'),
+      markup: texts.at(-1)?.html ?? '',
+      others: texts.slice(0, -1),
       rows: [],
     };
   }
   const text = words.replace(COPY_PLACEHOLDER, '') || textOfMarkup(copied || source);
-  return { text, markup: copied || (text && asParagraphs(text)), names: [], rows: [] };
+  return { text, markup: copied || (text && asParagraphs(text)), others: [], rows: [] };
 }
