@@ -99,6 +99,8 @@ export class AIBlockManager extends AIGatewayClient {
   aiWriteRecordList: AIWriteRecord[] = [];
   /** The caret goes along with the answer that is being typed. */
   isFollowed = true;
+  /** The block with that caret, as the answer has left it. */
+  private left?: Node;
   private rendering?: Rendering;
   /** Where the caret was when an answer was asked for that goes into the note. */
   private askedAt?: KeptRange;
@@ -185,9 +187,12 @@ export class AIBlockManager extends AIGatewayClient {
     let isOwnStep = false;
     if (place) {
       const last = Selection.near(doc.resolve(Math.max(all.end - 1, 0)), -1);
-      // Whoever writes elsewhere meanwhile keeps the caret there.
-      this.isFollowed = selection.empty && selection.head === last.head;
+      // Whoever writes meanwhile, elsewhere or right here, keeps the caret there: their words stay whole.
+      this.isFollowed &&=
+        selection.empty && selection.head === last.head && selection.$head.parent === this.left;
       end = answers().replaceDifference(tr, place.start, place.end, nodes, replaced);
+      // Of a line that becomes a table nothing is left to keep the caret in the answer.
+      this.isFollowed ||= selection.head < place.end && tr.selection.head >= end;
     } else {
       this.isFollowed = this.isCaretAt();
       const { from, to } = this.insertionRange();
@@ -201,6 +206,7 @@ export class AIBlockManager extends AIGatewayClient {
     if (this.isFollowed) tr.setSelection(Selection.near(tr.doc.resolve(Math.max(end - 1, 0)), -1));
     if (isOwnStep) this.view.dispatch(asUndoStep(tr));
     else if (tr.docChanged || this.isFollowed) this.dispatchUnrecorded(tr);
+    this.left = this.view.state.selection.$head.parent;
   }
 
   private rangeOf(all: BlockRange, written?: readonly Node[]): Range {

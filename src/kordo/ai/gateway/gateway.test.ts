@@ -303,6 +303,31 @@ test.each([
   expect(shape(view).replace('|', '')).toBe(expected);
 });
 
+test('a word that one types where an answer grows stays whole', async () => {
+  open(p('|'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: 'one' });
+  await vi.waitFor(() => expect(shape(view)).toBe('p(one|)'));
+  for (const [letter, text] of Object.entries({ m: ' and on', i: '\n\ntwo', n: '\n\nthree', e: '' })) {
+    view.dispatch(view.state.tr.insertText(letter));
+    await gateway.send('CONTENT', { text });
+  }
+  await gateway.send('DONE');
+  await until('writeComplete');
+  expect(shape(view)).toBe('p(one and onmine|) p(two) p(three)');
+});
+
+test('who types in a line of a growing answer that becomes a table goes on in that, not below it', async () => {
+  open(p('|'), p('below'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: '| a | b |' });
+  await vi.waitFor(() => expect(shape(view)).toContain('b ||'));
+  view.dispatch(view.state.tr.insertText('!'));
+  await gateway.say('\n| - | - |\n| c | d |');
+  await until('writeComplete');
+  expect(shape(view)).toMatch(/^table.*!.*\|.* p\(below\)$/);
+});
+
 test('words typed into several blocks of a growing answer stay, and lines made between them', async () => {
   open(p('|'));
   writer.request({ writeToView: true });
