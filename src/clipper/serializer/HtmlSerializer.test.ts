@@ -549,6 +549,11 @@ test.each([
     '<p style="white-space:pre-wrap">Bye<i style="margin-left:9px">9:30</i></p>',
     'Bye 9:30',
   ],
+  [
+    'a gap beside signs',
+    '<p style="display:flex;gap:9px"><b>Total</b><b>$4</b><i>-20%</i><b>★</b><i>कमरे</i><b>3</b></p>',
+    'Total $4 -20% ★ कमरे 3',
+  ],
   ['columns', '<p style="display:flex;justify-content:space-between"><b>a</b><a href="x">b</a></p>', 'a b'],
   ['lines', '<p style="display:flex;flex-direction:column"><b>a</b><i>b</i></p>', 'a b'],
   ['nothing', '<b>Be</b><i>half</i><p><b style="width:0;display:block">漢<i>字</i></b></p>', 'Behalf漢字'],
@@ -646,6 +651,10 @@ test('what waits for the pointer has no words in the clip', async () => {
 test.each([
   ['beside it', '<pre class="fixed">a(<i>7</i>)<ul><li>1</li></ul></pre>'],
   ['in it', '<pre><b class="fixed">1</b>a(<i>7</i>)</pre>'],
+  [
+    'in a cell of their own',
+    '<table><tr><td><pre>1<br>2</pre></td><td><pre>a(<i>7</i>)</pre></td></tr></table>',
+  ],
 ])('code has no numbers of lines that the page writes %s', async (_, html) => {
   const css = '.fixed{-webkit-user-select:none;user-select:none} ul{position:absolute}';
   const clip = await serialize(page(`<div>${html}</div>`, css));

@@ -418,6 +418,7 @@ test.each([
   ['今天<strong>天气</strong>很<a href="http://a.test/">好</a>', '今天天气很好'],
   ['<i class="line">Author</i><i class="line">Date</i>', 'Author Date'],
   ['<i class="heard"><math><mi>x</mi></math></i><i aria-hidden="true">x</i>', 'x'],
+  ['12 boats<i class="heard" style="width:1px;height:1px;overflow:hidden">twelve</i>', '12 boats'],
   ['<pre><code class="line">ebb()</code><code class="line">  wait()</code></pre>', 'ebb()\n  wait()'],
   ['<pre><code class="grid"><b>a</b><span>b</span><span>c</span></code></pre>', 'a\nb\nc'],
 ])('an article’s words are parted as the page parts them: %s', (html, text) => {
