@@ -41,6 +41,8 @@ const pieces = [
   ].map(name => `<p>one <${name}>two</${name}> three</p>`),
   '<p>a &lt;b&gt; &amp; "c"</p>',
   '<p style="font-weight:700">one</p><p><span style="font-weight:600">two</span><span style="font-style:italic">three</span></p>',
+  '<strong><p>one <i>two</i></p></strong><div style="font-weight:bold">three: <i style="font-weight:400">four</i> five<ul><li>six</li></ul></div>',
+  '<b style="display:block">one</b>two<a style="display:block" href="http://b.test/">three</a>',
   '<p style="text-align:center">one</p><div style="text-align:right"><p>two</p><p style="text-align:left">three</p></div>four',
   '<p style="white-space:pre">  one\n\ttwo   three</p><p style="white-space:pre-line">  one\n  two</p>',
   '<h1>one <b>two</b></h1><h2><div>three</div><div>four</div></h2><h3>five<ul><li>six</li></ul></h3><h4></h4>',

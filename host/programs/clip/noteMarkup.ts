@@ -11,7 +11,45 @@ export function readClip(markup: string): HTMLElement {
     ALLOW_DATA_ATTR: false,
     ALLOW_UNKNOWN_PROTOCOLS: true,
   };
-  return DOMPurify.sanitize(html, options) as unknown as HTMLElement;
+  const clip = DOMPurify.sanitize(html, options) as unknown as HTMLElement;
+  for (const element of clip.querySelectorAll<HTMLElement>('a, b, em, i, small, span, strong'))
+    if (isLine(element)) wrapIn('div', element);
+  emphasiseWords(clip);
+  return clip;
+}
+
+/** Pages give names, dates and links a line of their own by style alone. */
+const isLine = (element: HTMLElement) =>
+  element.style.display === 'block' &&
+  element.style.position !== 'absolute' &&
+  !element.style.cssFloat &&
+  !element.closest('pre');
+
+function wrapIn(name: 'b' | 'div', node: ChildNode): void {
+  const box = document.createElement(name);
+  node.replaceWith(box);
+  box.append(node);
+}
+
+const isBold = ({ fontWeight }: CSSStyleDeclaration) => Number(fontWeight) >= 600 || fontWeight === 'bold';
+
+/** Whether it is a box, or lies around some. */
+const isAround = (node: Node): node is HTMLElement =>
+  node instanceof HTMLElement && (node.matches(boxSelector) || node.querySelector(boxSelector) !== null);
+
+/** A note has bold words, but no bold boxes: they hand it on to what is in them, from the outermost on. */
+function emphasiseWords(clip: HTMLElement): void {
+  for (const box of clip.querySelectorAll<HTMLElement>('*')) {
+    const { fontWeight } = box.style;
+    if (!isBold(box.style) && (fontWeight || !box.matches('b, strong'))) continue;
+    if (!isAround(box) || box.closest('h1, h2, h3, h4, h5, h6, th, pre')) continue;
+    for (const part of [...box.childNodes]) {
+      const ownWeight = part instanceof HTMLElement && part.style.fontWeight.replace('inherit', '');
+      if (ownWeight) continue;
+      if (isAround(part)) part.style.fontWeight = 'bold';
+      else wrapIn('b', part);
+    }
+  }
 }
 
 /** Behind other text a smaller heading is that of a part. */
@@ -41,6 +79,7 @@ const blocks = new Set(
   'DIV P H1 H2 H3 H4 H5 H6 UL OL DL DT DD TABLE BLOCKQUOTE PRE CENTER ADDRESS'.split(' '),
 );
 const blockSelector = `${[...blocks].join()},IMG,HR`;
+const boxSelector = `${blockSelector},LI,CAPTION,COL,THEAD,TBODY,TFOOT,TR,TD,TH`;
 const kept: Record<string, string | undefined> = {
   B: 'b',
   STRONG: 'b',
@@ -160,7 +199,7 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
   let link = '';
 
   const endLine = (out: string[]): void => {
-    const text = trimLine(line);
+    const text = trimLine(line).replaceAll('</b><b>', '');
     if (text.replace(/<[^>]*>/g, '').trim()) {
       out.push(`<div${align}>${link && !text.includes('<a ') ? `${link}${text}</a>` : text}</div>`);
     }
@@ -197,9 +236,9 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
 
   /** An inline element around its texts. One that holds blocks stands around none, but links them. */
   const wrapped = (element: HTMLElement, out: string[]): void => {
-    const { fontWeight, fontStyle } = element.style;
+    const { fontStyle } = element.style;
     const tags = [kept[element.nodeName]];
-    if (Number(fontWeight) >= 600 || fontWeight === 'bold') tags.push('b');
+    if (isBold(element.style)) tags.push('b');
     if (fontStyle === 'italic') tags.push('i');
     const open = [...new Set(tags)].filter(Boolean).map(tag => `<${tag}>`);
     const close = open.map(tag => tag.replace('<', '</')).reverse();
