@@ -389,6 +389,18 @@ test('what the app cuts from the search comes into an empty note', async () => {
   expect(await host.saved()).toBe(lines('milk'));
 });
 
+test('keys that copy and cut with nothing selected leave the clipboard as it is', async () => {
+  host = await DravoShellPage.open(browser, { permissions: ['clipboard-read', 'clipboard-write'] });
+  const { page } = host;
+  await host.show(lines('one'), { clipboard: { intercept: true } });
+  await page.getByText('one').click();
+  await page.evaluate("navigator.clipboard.writeText('milk')");
+  for (const key of ['Control+c', 'Control+x']) {
+    await page.keyboard.press(key);
+    expect(await page.evaluate('navigator.clipboard.readText()')).toBe('milk');
+  }
+});
+
 test('who drags a picture, if only back to its place, and writes on keeps it', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

@@ -117,7 +117,8 @@ export class ClipboardListener extends BasePlugin {
 
   private fill(event: ClipboardEvent, command: 'copy' | 'cut'): void {
     const payload = this.editor!.queryCommandValue(command) as ClipboardPayload | undefined;
-    if (!payload || !event.clipboardData) return;
+    // With nothing selected the clipboard keeps what it has.
+    if (!event.clipboardData || !(payload?.html || payload?.plain)) return;
     event.clipboardData.setData('text/plain', payload.plain || ' ');
     const html = withPublicLinks(payload.html);
     event.clipboardData.setData('text/html', browserChecks.isWebKit ? withMark(html) : html);
