@@ -260,6 +260,24 @@ test('who takes back a word has the old one whole, though another has deleted th
   expect(await settled(writers)).toEqual(['one two three', 'end']);
 });
 
+test('who takes back a word has the old one whole, though others have written behind the new one or over it', {
+  timeout: 60_000,
+}, async () => {
+  const { writers } = await share(lines('one three two', 'four five'));
+  const [a, b] = writers;
+  for (const [old, act] of [
+    ['three', types('XYZ', ' more')],
+    ['five', replaces('XYZ', ' new')],
+  ] as const) {
+    await replaces(old, 'XYZ')(a);
+    await settled(writers);
+    await act(b);
+    await settled(writers);
+    await a.host.exec('undo');
+  }
+  expect(await settled(writers)).toEqual(['one three more two', 'four five new']);
+});
+
 test('who writes over a word behind which another parts the line takes that back whole', {
   timeout: 60_000,
 }, async () => {

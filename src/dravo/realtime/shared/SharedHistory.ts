@@ -91,6 +91,7 @@ export class SharedHistory<Selection> {
         const isMoved = direction === 'undo' && next && this.takeBackMoved(next);
         const taken = isMoved ? next : manager[direction]();
         if (taken) this.recordReturns(transaction, taken.deletions);
+        if (taken) this.closeWords(transaction, taken.insertions);
         if (taken) this.recordRemovals(transaction, taken.insertions, taken.deletions);
         // The manager files a change when it ends, by what it is doing then.
         manager[running] = true;
@@ -159,6 +160,36 @@ export class SharedHistory<Selection> {
     });
     if (returns.length) text.returns.push(returns);
     text.readReturns();
+  }
+
+  /** A new word stands amid the old one: what others have written behind it would part that once it is back. */
+  private closeWords(transaction: Transaction, insertions: Deletions): void {
+    const { text } = this;
+    const { units } = text.read();
+    const isBack = (unit: SharedUnit | undefined) => {
+      if (unit?.kind !== 'letter' || unit.id === unit.origin) return false;
+      const { client, clock } = sharedId(unit.id);
+      return clock >= (transaction.beforeState.get(client) ?? 0);
+    };
+    for (const [i, unit] of units.entries()) {
+      if (!isBack(unit) || units[i + 1]?.origin === unit.origin + 1) continue;
+      let next = itemOf(text.doc, unit.id)?.right;
+      while (next?.deleted && !isDeleted(insertions, next.id)) next = next.right;
+      const from = next?.deleted ? units.findIndex(({ origin }) => origin === unit.origin + 1) : -1;
+      if (from <= i || !isBack(units[from])) continue;
+      let to = from + 1;
+      while (isBack(units[to])) to++;
+      const rest = units.slice(from, to);
+      const places = text.placesOf([unit, ...rest].map(({ id }) => id));
+      const copies = rest.map(each => ({ ...each }));
+      text.splice(
+        rest.map(({ id }) => places.get(id)!.index),
+        [{ index: places.get(unit.id)!.index + 1, units: copies }],
+      );
+      text.recordCopies(rest.map((old, at) => [old, copies[at]]));
+      this.closeWords(transaction, insertions);
+      return;
+    }
   }
 
   private recordRemovals(transaction: Transaction, insertions: Deletions, deletions: Deletions): void {
