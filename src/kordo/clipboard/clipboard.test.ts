@@ -836,6 +836,22 @@ test.each([
   expect(paste(view, html)).toBe(`doc(${expected})`);
 });
 
+test.each([
+  [
+    'above one that is done',
+    '<ul style="--vq-todo:true;"><li>one</li><li style="--vq-checked:true;">two</li></ul>',
+  ],
+  ['above a deeper one', '<ul><li>one<ul><li>two</li></ul></li></ul>'],
+  ['that ends its list', '<ul><li>one</li></ul><p>two</p>'],
+])('what follows the caret in a task is one to be done when an item %s is pasted before it', (_, from) => {
+  const source = editor(from);
+  const { html } = copy(source, 3, TextSelection.atEnd(source.state.doc).from - 3);
+  const view = editor('<ul style="--vq-todo:true;"><li>ab</li></ul>');
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)));
+  expect(paste(view, html)).toBe('doc(todolist(li(p("aone")), li(p("b"))))');
+  expect(view.state.doc.firstChild!.lastChild!.attrs.checked).toBe(false);
+});
+
 test.each(['<hr/>', '<img src="http://a.test/a.png"/>'])('a paste above %s leaves it unselected', below => {
   const view = editor(`<p>a</p>${below}`);
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)));

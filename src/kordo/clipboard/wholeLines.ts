@@ -3,7 +3,6 @@ import { Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../base/commands/undoSteps';
 import { caretIn, isAtEnd, isAtStart } from '../base/document/places';
-import { inList } from '../base/lists/lists';
 import { hasRole } from '../base/schema/nodeRoles';
 
 function withoutLine(content: Fragment, side: 'first' | 'last'): Fragment {
@@ -90,12 +89,20 @@ export function placeWholeLines(view: EditorView, slice: Slice): { slice: Slice;
   if (leave) return { slice: new Slice(lines.content, 0, 0), leave };
   if (leaveLineEnd(view)) return { slice: lines };
   const { content, openStart } = lines;
-  const { $to } = view.state.selection;
-  const staysInside = !hasRole(content.lastChild, 'list') || inList($to);
-  if (content.childCount === slice.content.childCount && staysInside) return { slice };
+  const last = content.lastChild!;
+  const endsInList = hasRole(last, 'list');
+  if (content.childCount === slice.content.childCount && !endsInList) return { slice };
   // What follows the caret stays what it is. An empty line is one like any other, and not of the next block's kind.
+  const { $to } = view.state.selection;
   const isSplit = hasRole($to.parent, 'line') && !isAtEnd($to);
   const { type, attrs } = isSplit ? $to.parent : view.state.schema.nodes.p.create();
   const end = type.create({ ...attrs, blockId: null });
-  return { slice: new Slice(content.addToEnd(end), openStart, 1) };
+  const around = $to.node(-1);
+  if (hasRole(last, 'line') || !hasRole(around, 'item'))
+    return { slice: new Slice(content.addToEnd(end), openStart, 1) };
+  // As Enter does it: the rest of an item is one of its own, and still to be done.
+  const item = around.type.create({ ...around.attrs, blockId: null, checked: false, value: null }, end);
+  const list = endsInList ? last : $to.node(-2).copy();
+  const above = endsInList ? content.cut(0, content.size - last.nodeSize) : content;
+  return { slice: new Slice(above.addToEnd(list.copy(list.content.addToEnd(item))), openStart, 3) };
 }
