@@ -99,8 +99,8 @@ export class AIBlockManager extends AIGatewayClient {
   aiWriteRecordList: AIWriteRecord[] = [];
   /** The caret goes along with the answer that is being typed. */
   isFollowed = true;
-  /** The block with that caret, as the answer has left it. */
-  private left?: Node;
+  /** Where the answer has left that caret: letters that its user types part them. */
+  private left?: KeptRange;
   private rendering?: Rendering;
   /** Where the caret was when an answer was asked for that goes into the note. */
   private askedAt?: KeptRange;
@@ -189,7 +189,7 @@ export class AIBlockManager extends AIGatewayClient {
       const last = Selection.near(doc.resolve(Math.max(all.end - 1, 0)), -1);
       // Whoever writes meanwhile, elsewhere or right here, keeps the caret there: their words stay whole.
       this.isFollowed &&=
-        selection.empty && selection.head === last.head && selection.$head.parent === this.left;
+        selection.empty && selection.head === last.head && selection.head === this.left?.from;
       end = answers().replaceDifference(tr, place.start, place.end, nodes, replaced);
       // Of a line that becomes a table nothing is left to keep the caret in the answer.
       this.isFollowed ||= selection.head < place.end && tr.selection.head >= end;
@@ -206,7 +206,8 @@ export class AIBlockManager extends AIGatewayClient {
     if (this.isFollowed) tr.setSelection(Selection.near(tr.doc.resolve(Math.max(end - 1, 0)), -1));
     if (isOwnStep) this.view.dispatch(asUndoStep(tr));
     else if (tr.docChanged || this.isFollowed) this.dispatchUnrecorded(tr);
-    this.left = this.view.state.selection.$head.parent;
+    this.left?.drop();
+    this.left = keepRange(this.view, this.view.state.selection.head);
   }
 
   private rangeOf(all: BlockRange, written?: readonly Node[]): Range {

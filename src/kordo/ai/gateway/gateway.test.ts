@@ -5,6 +5,7 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { editorConfig } from '../../base/config/editorConfig';
+import { followChange } from '../../base/document/keptRanges';
 import { markerSummaryCodec } from '../../base/schema/markerSummaryCodec';
 import { editorStore } from '../../base/store/editorStore';
 import { block, p, schema, shape } from '../../base/testing/noteView';
@@ -315,6 +316,19 @@ test('a word that one types where an answer grows stays whole', async () => {
   await gateway.send('DONE');
   await until('writeComplete');
   expect(shape(view)).toBe('p(one and onmine|) p(two) p(three)');
+});
+
+test('the caret goes along with an answer in whose line somebody else writes', async () => {
+  open(p('|'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: 'one' });
+  await vi.waitFor(() => expect(shape(view)).toBe('p(one|)'));
+  const others = view.state.tr.insertText('!', 2);
+  view.dispatch(others);
+  followChange(view, others);
+  await gateway.say(' and on\n\ntwo');
+  await until('writeComplete');
+  expect(shape(view)).toBe('p(o!ne and on) p(two|)');
 });
 
 test('who types in a line of a growing answer that becomes a table goes on in that, not below it', async () => {
