@@ -565,8 +565,7 @@ export class CollabBinding {
     return () => {
       if (!(lost.length || formats.size || records.length || onLocks.length)) return;
       if (!this.putsRight && !this.isReplacing) return;
-      // Whoever gives a letter such a thread again has seen both: it isn't there by chance.
-      known.learn([...strays]);
+      known.dropStrays(strays);
       this.doc.transact(transaction => {
         made.tell(records);
         writeThreads(lost);

@@ -318,6 +318,34 @@ test('pages agree on a word that one writes within a comment while another paste
   expect([a, b, c].flatMap(({ outbox }) => outbox)).toEqual([]);
 });
 
+test('a letter that one writes beside a comment stays without it, though others part the line and comment there', async () => {
+  const [a, b, c] = [
+    openShared([p('ab'), p('cd')], [comments()], 2),
+    openShared([], [comments()], 3),
+    openShared([], [comments()], 1),
+  ];
+  await started();
+  synchronize(a, b, c);
+  comment(a, 'a', 1, 2);
+  synchronize(a, b);
+  a.view.dispatch(a.view.state.tr.split(2));
+  comment(b, 'b', 2, 3);
+  c.view.dispatch(c.view.state.tr.insertText('x', 2));
+  synchronize(b, c);
+  const letter = c.view.state.doc.slice(1, 2);
+  c.view.dispatch(asCut(c.view.state.tr.delete(1, 2)));
+  c.view.dispatch(asPaste(c.view.state.tr.replace(1, 1, letter)));
+  for (let round = 0; round < 5; round++) synchronize(a, b, c);
+  for (const { view } of [a, b, c]) {
+    const line = view.state.doc.child(1).children;
+    expect(line.map(({ text, marks }) => `${text}:${marks.map(({ attrs }) => attrs.id)}`)).toEqual([
+      'a:a',
+      'x:',
+      'b:b',
+    ]);
+  }
+});
+
 test('who formats words keeps that, and has it nowhere else, though both press Enter in their line at once', async () => {
   for (const [first, second, from, to] of [
     [5, 5, 8, 9],

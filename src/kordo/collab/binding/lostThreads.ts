@@ -38,8 +38,9 @@ export const threadsIn = (text: XmlText, counts: Counts, hasFormat = counts): Th
 export class KnownThreads {
   private readonly byLetter = new Map<LetterId, readonly string[]>();
   private readonly all = new Set<string>();
+  private readonly dropped: StrayThreads = new Map();
 
-  learn(letters: Threads): void {
+  private learn(letters: Threads): void {
     for (const [id, threads] of letters) {
       const known = this.of(id);
       const more = threads.filter(thread => !known.includes(thread));
@@ -86,6 +87,15 @@ export class KnownThreads {
 
   has(thread: string): boolean {
     return this.all.has(thread);
+  }
+
+  /** Letters lose threads that they have by chance. Those that come back then were given again by who has seen both. */
+  dropStrays(strays: StrayThreads): void {
+    for (const [id, threads] of strays) {
+      const before = this.dropped.get(id) ?? [];
+      this.learn([[id, threads.filter(thread => before.includes(thread))]]);
+      this.dropped.set(id, [...new Set([...before, ...threads])]);
+    }
   }
 
   of(id: LetterId): readonly string[] {
