@@ -86,12 +86,15 @@ export function ColumnTypeForm({ typeInfo: { type, data }, darkmodeEnabled, onCh
     (name === 'min' ? Number(text) <= max : Number(text) >= min) ? text : 'none';
   const dateFormat = getDateFormatRecord(data.dateFormat)?.format ?? choices.formats?.[0].format ?? '';
   const decimal = getDecimalRecord(data.decimal) ?? choices.decimals?.[0];
-  // Who has only looked at another type comes back to the column's own range, currency and dates.
-  const [own] = useState({ type, data });
+  // Who has only looked at another type comes back to the range, currency or dates that this one had.
+  const [left] = useState(() => new Map<string, CellTypeData>());
   const handleTypeChange = (chosen: string) => {
-    const settings = chosen === own.type ? own.data : firstSettings(chosen);
+    left.set(type, data);
     // Options are kept for the way back, too.
-    onChange({ type: chosen, data: { ...settings, options: data.options ?? [] } });
+    onChange({
+      type: chosen,
+      data: { ...(left.get(chosen) ?? firstSettings(chosen)), options: data.options ?? [] },
+    });
   };
   return (
     <>

@@ -168,15 +168,19 @@ test('a new option is picked in place of the old one and has a colour of its own
   expect(report.allOptions[1].color).not.toBe(red.color);
 });
 
-test('a column whose type was only tried keeps the settings of its own', async () => {
+test('a column whose type was only tried keeps its settings, also those that were just made', async () => {
   kordoL10n.setLocale('en');
   const dataChange = vi.fn();
   const typeData = { type: 'degree', data: { icons: 'bulb', maxDegree: 10, options: [] } };
   show(<MobileColumnType popup={{ id: 'id', typeData }} dataChange={dataChange} />);
-  for (const name of ['Number', 'Scale']) {
-    await page.getByRole('combobox', { name: 'Column Datatype' }).click();
-    await page.getByRole('option', { name }).click();
-  }
+  const choose = async (field: string, option: string) => {
+    await page.getByRole('combobox', { name: field }).click();
+    await page.getByRole('option', { name: option }).click();
+  };
+  for (const name of ['Number', 'Scale']) await choose('Column Datatype', name);
   expect(dataChange).toHaveBeenCalledTimes(2);
   expect(dataChange).toHaveBeenLastCalledWith(typeData);
+  await choose('Max', '7');
+  for (const name of ['Number', 'Scale']) await choose('Column Datatype', name);
+  expect(dataChange).toHaveBeenLastCalledWith({ ...typeData, data: { ...typeData.data, maxDegree: 7 } });
 });
