@@ -43,6 +43,8 @@ const pieces = [
   '<p style="font-weight:700">one</p><p><span style="font-weight:600">two</span><span style="font-style:italic">three</span></p>',
   '<strong><p>one <i>two</i></p></strong><div style="font-weight:bold">three: <i style="font-weight:400">four</i> five<ul><li>six</li></ul></div>',
   '<b style="display:block">one</b>two<a style="display:block" href="http://b.test/">three</a>',
+  '<ul style="font-weight:bold"><li><span style="position:absolute">1.</span>one</li></ul><i><b style="display:block">two</b><code>three</code></i>',
+  '<div style="display:flex"><a style="display:block" href="http://b.test/">one</a><i style="display:block;margin-left:9px">two</i></div>',
   '<p style="text-align:center">one</p><div style="text-align:right"><p>two</p><p style="text-align:left">three</p></div>four',
   '<p style="white-space:pre">  one\n\ttwo   three</p><p style="white-space:pre-line">  one\n  two</p>',
   '<h1>one <b>two</b></h1><h2><div>three</div><div>four</div></h2><h3>five<ul><li>six</li></ul></h3><h4></h4>',

@@ -14,18 +14,24 @@ export function readClip(markup: string): HTMLElement {
   const clip = DOMPurify.sanitize(html, options) as unknown as HTMLElement;
   for (const element of clip.querySelectorAll<HTMLElement>('a, b, em, i, small, span, strong'))
     if (isLine(element)) wrapIn('div', element);
+  for (const format of clip.querySelectorAll(formats)) formatWords(format.nodeName, format);
   emphasiseWords(clip);
   return clip;
 }
+
+/** There a page's lines stand beside one another. */
+const isRow = ({ display, flexDirection }: CSSStyleDeclaration) =>
+  /flex|grid/.test(display) && !flexDirection.startsWith('column');
 
 /** Pages give names, dates and links a line of their own by style alone. */
 const isLine = (element: HTMLElement) =>
   element.style.display === 'block' &&
   element.style.position !== 'absolute' &&
   !element.style.cssFloat &&
-  !element.closest('pre');
+  !(element.parentElement && isRow(element.parentElement.style)) &&
+  !element.closest('pre, q, h1, h2, h3, h4, h5, h6');
 
-function wrapIn(name: 'b' | 'div', node: ChildNode): void {
+function wrapIn(name: string, node: ChildNode): void {
   const box = document.createElement(name);
   node.replaceWith(box);
   box.append(node);
@@ -37,6 +43,17 @@ const isBold = ({ fontWeight }: CSSStyleDeclaration) => Number(fontWeight) >= 60
 const isAround = (node: Node): node is HTMLElement =>
   node instanceof HTMLElement && (node.matches(boxSelector) || node.querySelector(boxSelector) !== null);
 
+const formats = 'i, em, cite, u, ins, s, strike, del, code, kbd, tt, samp, sub, sup';
+
+/** A format around boxes is one of the words in them. */
+function formatWords(name: string, outer: Element): void {
+  if (!isAround(outer)) return;
+  for (const part of [...outer.childNodes]) {
+    if (isAround(part)) formatWords(name, part);
+    else if (!isDecoration(part)) wrapIn(name, part);
+  }
+}
+
 /** A note has bold words, but no bold boxes: they hand it on to what is in them, from the outermost on. */
 function emphasiseWords(clip: HTMLElement): void {
   for (const box of clip.querySelectorAll<HTMLElement>('*')) {
@@ -45,7 +62,7 @@ function emphasiseWords(clip: HTMLElement): void {
     if (!isAround(box) || box.closest('h1, h2, h3, h4, h5, h6, th, pre')) continue;
     for (const part of [...box.childNodes]) {
       const ownWeight = part instanceof HTMLElement && part.style.fontWeight.replace('inherit', '');
-      if (ownWeight) continue;
+      if (ownWeight || isDecoration(part)) continue;
       if (isAround(part)) part.style.fontWeight = 'bold';
       else wrapIn('b', part);
     }
@@ -199,7 +216,7 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
   let link = '';
 
   const endLine = (out: string[]): void => {
-    const text = trimLine(line).replaceAll('</b><b>', '');
+    const text = trimLine(line).replace(/<\/([bi])><\1>/g, '');
     if (text.replace(/<[^>]*>/g, '').trim()) {
       out.push(`<div${align}>${link && !text.includes('<a ') ? `${link}${text}</a>` : text}</div>`);
     }
@@ -389,7 +406,8 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
  * What the page shows nobody, and the numbers and signs that it draws beside its list items: the note's
  * lists draw their own.
  */
-function isDecoration(element: HTMLElement): boolean {
+function isDecoration(element: Node): boolean {
+  if (!(element instanceof HTMLElement)) return false;
   const { style, parentElement, previousSibling } = element;
   if (style.display === 'none' || style.visibility === 'hidden' || style.opacity === '0') return true;
   const isTiny = style.width === '1px' && style.height === '1px';

@@ -557,7 +557,11 @@ test.each([
   ['columns', '<p style="display:flex;justify-content:space-between"><b>a</b><a href="x">b</a></p>', 'a b'],
   ['lines', '<p style="display:flex;flex-direction:column"><b>a</b><i>b</i></p>', 'a b'],
   ['nothing', '<b>Be</b><i>half</i><p><b style="width:0;display:block">漢<i>字</i></b></p>', 'Behalf漢字'],
-  ['nothing, where the writing turns', '<p dir="rtl">ב<b>API</b>ו<i>12</i>ה<b>א</b></p>', 'בAPIו12הא'],
+  [
+    'nothing, where the writing turns',
+    '<p dir="rtl">ב<b>API</b>ו<i>12</i>ה<b>$4.50</b></p>',
+    'בAPIו12ה$4.50',
+  ],
   ['a margin, where it turns', '<p dir="rtl">אב<b style="margin-right:9px">API</b></p>', 'אב API'],
   ['a large first letter', '<b style="float:left;font-size:60px;margin-right:9px">T</b>wice', 'Twice'],
   ['marks', '<b style="margin-right:9px">a</b>, b<p>c</p>d', 'a, bcd'],
@@ -659,6 +663,13 @@ test.each([
   const css = '.fixed{-webkit-user-select:none;user-select:none} ul{position:absolute}';
   const clip = await serialize(page(`<div>${html}</div>`, css));
   expect(clip.replace(/<[^>]*>/g, '')).toBe('a(7)');
+});
+
+test('an example’s numbers stay beside what comes of them', async () => {
+  const rows =
+    '<thead><tr><th>In</th><th>Out</th></tr></thead><tr><td><pre>5</pre></td><td><pre>120</pre></td></tr>';
+  const clip = await serialize(page(`<div><table>${rows}</table></div>`));
+  expect(clip.replace(/<[^>]*>/g, ' ').match(/\w+/g)).toEqual(['In', 'Out', '5', '120']);
 });
 
 test('the links of a picture’s parts work on', async () => {

@@ -39,8 +39,8 @@ function standApart(first: Node, second: Node): boolean {
   // Where the writing turns, the next letter stands at the far end of its word.
   const turns = runsLeft.test(text.slice(-1)) !== runsLeft.test(next[0]);
   const lengthOf = (word: RegExp, of: string) => (turns ? (word.exec(of)?.[0].length ?? 1) : 1);
-  const a = placeOf(first, text.length - lengthOf(/[\p{L}\p{N}]+$/u, text), text.length);
-  const b = placeOf(second, 0, lengthOf(/^[\p{L}\p{N}]+/u, next));
+  const a = placeOf(first, text.length - lengthOf(/\S+$/, text), text.length);
+  const b = placeOf(second, 0, lengthOf(/^\S+/, next));
   const isOneLine = Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > Math.min(a.height, b.height) / 2;
   if (!isOneLine) return !keepsBlanks && (hasOwnLines(first, second) || hasOwnLines(second, first));
   const least = Math.max(3, Number.parseFloat(fontSize) * 0.2) + (Number.parseFloat(letterSpacing) || 0);

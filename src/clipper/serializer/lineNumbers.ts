@@ -13,15 +13,21 @@ function canBeSelected(element: Element): boolean {
   return (userSelect || webkitUserSelect) !== 'none';
 }
 
-/** Many highlighters put all numbers into one cell, and all code into the next. */
-const hasOwnCell = (element: Element) =>
-  matches(element, 'tr:only-child > td:first-child > pre') &&
-  queryFirst(closest(element, 'tr') as Element, 'td + td pre') !== null;
+const isNumbers = (text: string | null) => /^\s*\d[\s\d]*$/.test(text ?? '');
+
+/** Many highlighters put all numbers into one cell, and all code into the next. Examples in a table have a head. */
+function hasOwnCell(element: Element): boolean {
+  const cell = closest(element, 'tbody:only-child > tr:only-child > td:first-child');
+  return (
+    cell !== null &&
+    isNumbers(textContent(cell)) &&
+    queryFirst(outerNode(cell) as Element, 'td + td pre') !== null
+  );
+}
 
 /** Numbers of lines are no part of their code: they lie beside it, or can't be selected with it. */
 export function isLineNumber(element: Element): boolean {
-  const text = matches(element, 'pre, pre *') ? (textContent(element) ?? '') : '';
-  if (!/^[\s\d]+$/.test(text) || !/\d/.test(text)) return false;
+  if (!matches(element, 'pre, pre *') || !isNumbers(textContent(element))) return false;
   const outer = outerNode(element);
   return (
     hasOwnCell(element) ||
