@@ -49,6 +49,12 @@ test.each([
     [{ plain: 'x', html: '<ul><li>x</li></ul>' }],
   ],
   [
+    'nodes of another program, whose formats are no text',
+    { plain: `${mark}[{"id":"1","name":"x","html":["<p>x</p>"]},{"id":"2","name":"y"}]` },
+    '<p>y</p>',
+    [text('x')],
+  ],
+  [
     'nodes cut in the map, the last of them empty',
     { plain: `${mark}[{"id":"1","name":"x"},{"id":"2","name":"y"},{"id":"3","name":""}]` },
     '<p>y</p>',

@@ -7,7 +7,7 @@ import {
 import { parseJson } from '../../../common/text/parseJson';
 import type { RichTextValue } from '../../base/richText/RichTextEditor';
 import { copiedMarkup, readNodeRecords, textOfMarkup } from '../../base/tree/copiedNodes';
-import { isNodeRecord } from '../../base/tree/nodeRecords';
+import { isNodeRecord, readTree } from '../../base/tree/nodeRecords';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { asParagraphs, isTextAlone, markupOf } from '../tree/nodeText';
 
@@ -50,7 +50,7 @@ export function readPasted(given: Clipboard | string): Pasted {
   if (hasNames || nodes.length > 0) {
     const given: RichTextValue[] =
       nodes.length > 0
-        ? nodes.map(node => ({ plain: node.name ?? '', html: markupOf(node, false) }))
+        ? nodes.map(readTree).map(node => ({ plain: node.name ?? '', html: markupOf(node, false) }))
         : words.split(COPY_MUTI_NODE_TEXT).map(plain => ({ plain, html: asParagraphs(plain) }));
     // An empty node has nothing to paste, and keeps none of the others away.
     const texts = given.filter(({ plain }) => plain);
