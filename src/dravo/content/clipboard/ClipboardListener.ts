@@ -108,7 +108,9 @@ export class ClipboardListener extends BasePlugin {
     if (this.fills) this.fill(event, 'cut');
     else {
       const editor = this.editor!;
-      const taken = new TakenContent(editor, editor.queryCommandValue('copy') as ClipboardPayload);
+      const payload = editor.queryCommandValue('copy') as ClipboardPayload;
+      if (!payload.html) return;
+      const taken = new TakenContent(editor, payload);
       taken.beginCut();
       // Once the browser has cut it.
       editor.life.setTimeout(() => taken.awaitPaste());

@@ -35,6 +35,8 @@ export class Cut extends SingleCommand {
   override queryCommandValue(): unknown {
     const editor = this.editor!;
     const payload = editor.queryCommandValue('copy') as ClipboardPayload;
+    // With nothing selected the clipboard keeps what was taken before.
+    if (!payload.html) return payload;
     // What stood in a text box the note has no place for to put it back.
     const taken = editor.getFormField() ? null : new TakenContent(editor, payload);
     taken?.beginCut();

@@ -78,7 +78,7 @@ test.each([true, false])(
       fc.asyncProperty(
         fc.nat(34),
         fc.integer({ min: 1, max: 12 }),
-        fc.constantFrom('nothing', 'a letter', 'another place'),
+        fc.constantFrom('nothing', 'the same keys', 'a letter', 'another place'),
         fc.nat(45),
         (from, length, meanwhile, place) =>
           untilUndisturbed(async () => {
@@ -97,7 +97,11 @@ test.each([true, false])(
               editor.multirange.clear();
               selectLetters(editor, place);
             }
-            const clipboard = await clipboardAfter(meanwhile === 'a letter' ? 'Z{ArrowLeft}' : '');
+            const keys = new Map([
+              ['the same keys', '{Control>}x{/Control}'],
+              ['a letter', 'Z{ArrowLeft}'],
+            ]);
+            const clipboard = await clipboardAfter(keys.get(meanwhile) ?? '');
             const left = savedContent(editor);
             const at = lettersBefore(getSelection()!);
             editor.execCommand('paste', clipboard, undefined, true);
@@ -105,7 +109,7 @@ test.each([true, false])(
             editor.cleanup();
             if (left === before) return true;
             if (letters(clipboard.values[1].value) !== cut) return false;
-            if (meanwhile === 'nothing') expect(after).toBe(before);
+            if (/nothing|keys/.test(meanwhile)) expect(after).toBe(before);
             else {
               const rest = letters(left);
               expect(letters(after)).toBe(rest.slice(0, at) + cut + rest.slice(at));
