@@ -215,6 +215,15 @@ test('a smart table gets the head records that it lacks, and loses the row for o
   expect(JSON.stringify(log.mock.calls)).not.toContain('secret');
 });
 
+test('a smart table whose rows have all been deleted, except its titles, has one to write in', () => {
+  const heads = JSON.stringify([{ text: 'a' }, { text: 'b' }]).replaceAll('"', '&quot;');
+  const titles = '<thead><tr style="--vq-compatible:true"><td>a</td><td>b</td></tr></thead>';
+  const table = read(`<table style="--vq-type:smarttable;--vq-headInfos:${heads}">${titles}</table>`)
+    .firstChild!;
+  expect(String(table)).toBe('smarttable(tr(td(p), td(p)))');
+  expect(table.attrs.headInfos).toMatchObject([{ text: 'a' }, { text: 'b' }]);
+});
+
 test('a note from elsewhere runs nothing', async () => {
   read(
     '<img src="x" onerror="window.ran = 1"><svg onload="window.ran = 1"></svg><a href="javascript:1">a</a>',

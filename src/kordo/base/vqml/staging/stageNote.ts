@@ -76,8 +76,12 @@ export function stageNote(markup: string): HTMLElement {
     element.after(moveChildren(element, inertDocument.createDocumentFragment()));
   if (container.querySelector('pre')) replacePreElements(container);
   normalizeCodeblockDivs(container);
-  for (const row of container.querySelectorAll<HTMLElement>('table tr[style*="-vq-compatible"]'))
-    if (row.style.getPropertyValue('--vq-compatible').trim() === 'true') row.remove();
+  for (const row of container.querySelectorAll<HTMLTableRowElement>('table tr[style*="-vq-compatible"]')) {
+    if (row.style.getPropertyValue('--vq-compatible').trim() !== 'true') continue;
+    // Who deletes all rows in the older editor leaves the titles, which need one to write in.
+    const isLast = row.closest('table')!.rows.length === 1;
+    row.outerHTML = isLast ? `<tr>${'<td></td>'.repeat(row.cells.length)}</tr>` : '';
+  }
   completeHeadInfos(container);
   convertPreformatted(container);
   if (/>[ \t\r\n\f]+</.test(markup)) removeLayoutSpace(container);
