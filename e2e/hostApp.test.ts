@@ -404,7 +404,10 @@ test.each(['kordo', 'dravo'])('who ends a search in %s writes on where the caret
     await expect.poll(() => search.inputValue()).toBe(word);
   }
   await expect.poll(found).toBe('1/1');
+  const marks = tab.frameLocator('iframe').locator('.accentuate, .vq-find-result');
+  await expect.poll(() => marks.count()).toBe(1);
   await tab.keyboard.press('Escape');
+  await expect.poll(() => marks.count()).toBe(0);
   await tab.keyboard.type(' THREE');
   await expect.poll(stored).toMatch(/ONE TWO.* THREE/);
 });

@@ -89,8 +89,9 @@ export const dravo: HostProgram<DravoOperations, StyleState> = {
   opens: note => note.shared === 'dravo' || (!note.shared && kordo.opens!(note)),
   hasChanges: host => host.VQ.queryCommandValue('changes') === 'true',
   find(host, value, index) {
+    // Asked for nothing, the page answers with its last matches.
     const { count = 0, items = [] } = readAnswer<{ count: number; items: object[][] }>(
-      host.VQ.queryCommandValue('find', { value }),
+      value && host.VQ.queryCommandValue('find', { value }),
     );
     // A match has a box in each of its lines.
     const selectedBoxIndex = items.slice(0, index).flat().length;
