@@ -265,9 +265,12 @@ test('who takes back a word has the old one whole, though others have written be
 }, async () => {
   const { writers } = await share(lines('one three two', 'four five'));
   const [a, b] = writers;
+  // Letters that were written amid the word later stay in their places, too.
+  await types('four f', '-')(b);
+  await settled(writers);
   for (const [old, act] of [
     ['three', types('XYZ', ' more')],
-    ['five', replaces('XYZ', ' new')],
+    ['f-ive', replaces('XYZ', ' new')],
   ] as const) {
     await replaces(old, 'XYZ')(a);
     await settled(writers);
@@ -275,7 +278,7 @@ test('who takes back a word has the old one whole, though others have written be
     await settled(writers);
     await a.host.exec('undo');
   }
-  expect(await settled(writers)).toEqual(['one three more two', 'four five new']);
+  expect(await settled(writers)).toEqual(['one three more two', 'four f-ive new']);
 });
 
 test('who writes over a word behind which another parts the line takes that back whole', {

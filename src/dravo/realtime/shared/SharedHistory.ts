@@ -166,30 +166,42 @@ export class SharedHistory<Selection> {
   private closeWords(transaction: Transaction, insertions: Deletions): void {
     const { text } = this;
     const { units } = text.read();
-    const isBack = (unit: SharedUnit | undefined) => {
-      if (unit?.kind !== 'letter' || unit.id === unit.origin) return false;
-      const { client, clock } = sharedId(unit.id);
+    const isOfStep = ({ id }: SharedUnit) => {
+      const { client, clock } = sharedId(id);
       return clock >= (transaction.beforeState.get(client) ?? 0);
     };
-    for (const [i, unit] of units.entries()) {
-      if (!isBack(unit) || units[i + 1]?.origin === unit.origin + 1) continue;
-      let next = itemOf(text.doc, unit.id)?.right;
-      while (next?.deleted && !isDeleted(insertions, next.id)) next = next.right;
-      const from = next?.deleted ? units.findIndex(({ origin }) => origin === unit.origin + 1) : -1;
-      if (from <= i || !isBack(units[from])) continue;
-      let to = from + 1;
+    const isBack = (unit: SharedUnit | undefined) =>
+      unit?.kind === 'letter' && unit.id !== unit.origin && isOfStep(unit);
+    const isBehindNew = ({ id }: SharedUnit) => {
+      let item = itemOf(text.doc, id);
+      while (item?.origin && !isDeleted(insertions, item.origin))
+        item = itemOf(text.doc, letterId(item.origin));
+      return Boolean(item?.origin);
+    };
+    const moves: { behind: SharedUnit; rest: SharedUnit[] }[] = [];
+    for (let i = 0; i < units.length; i++) {
+      if (!isBack(units[i]) || isBack(units[i + 1])) continue;
+      const behind = units[i];
+      let from = i + 1;
+      while (from < units.length && !isOfStep(units[from]) && isBehindNew(units[from])) from++;
+      let to = from;
       while (isBack(units[to])) to++;
-      const rest = units.slice(from, to);
-      const places = text.placesOf([unit, ...rest].map(({ id }) => id));
-      const copies = rest.map(each => ({ ...each }));
-      text.splice(
-        rest.map(({ id }) => places.get(id)!.index),
-        [{ index: places.get(unit.id)!.index + 1, units: copies }],
-      );
-      text.recordCopies(rest.map((old, at) => [old, copies[at]]));
-      this.closeWords(transaction, insertions);
-      return;
+      if (to > from) moves.push({ behind, rest: units.slice(from, to) });
+      i = to - 1;
     }
+    if (!moves.length) return;
+    const moved = moves.flatMap(({ rest }) => rest);
+    const now = text.placesOf([...moves.map(({ behind }) => behind), ...moved].map(({ id }) => id));
+    const indexOf = ({ id }: SharedUnit) => now.get(id)!.index;
+    const copies = moves.map(({ behind, rest }) => ({
+      index: indexOf(behind) + 1,
+      units: rest.map(each => ({ ...each })),
+    }));
+    text.splice(moved.map(indexOf), copies);
+    const written = copies.flatMap(({ units }) => units);
+    text.recordCopies(moved.map((old, at) => [old, written[at]]));
+    // What has come together may be parted further on.
+    this.closeWords(transaction, insertions);
   }
 
   private recordRemovals(transaction: Transaction, insertions: Deletions, deletions: Deletions): void {
