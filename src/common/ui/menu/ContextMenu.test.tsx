@@ -102,6 +102,18 @@ it('leaves shortcuts to what had the focus', async () => {
   input.remove();
 });
 
+it('goes when the app opens a form beside it, which has the keys from then on', async () => {
+  const [text, form] = [0, 1].map(() => document.body.appendChild(document.createElement('input')));
+  text.focus();
+  open([{ type: 'item', label: 'one' }], { yieldsToWriting: true });
+  await vi.waitFor(() => expect(focusedText()).toBe('«one»'));
+  form.focus();
+  await userEvent.keyboard('abc');
+  expect([text.value, form.value]).toEqual(['', 'abc']);
+  await vi.waitFor(() => expect(menus()).toHaveLength(0));
+  for (const input of [text, form]) input.remove();
+});
+
 it('closes on a press elsewhere, and runs an item that is clicked', async () => {
   const action = vi.fn();
   const first = open([{ type: 'item', label: 'one', action }]);

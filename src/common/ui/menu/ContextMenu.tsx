@@ -94,8 +94,12 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
     focusEntry(nextEntry(items, focusedItem ?? (isBack ? 0 : -1), isBack ? -1 : 1));
     return true;
   };
-  const onPress = useEffectEvent((event: MouseEvent) => {
+  const onPress = useEffectEvent((event: Event) => {
     if (!(event.target as Element).closest('.menucontainer')) close();
+  });
+  /** The app can open a form beside the menu: what is typed is meant for that. */
+  const onFocus = useEffectEvent((event: FocusEvent) => {
+    if ((event.target as Element).matches('input, textarea')) onPress(event);
   });
   const onResize = useEffectEvent((width: number, height: number) => {
     // A phone's keyboard goes when the menu takes the focus: the window is only taller then.
@@ -127,10 +131,12 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
     const followWindow = () => onResize(innerWidth, innerHeight);
     body.addEventListener('keydown', onKey);
     body.addEventListener('mousedown', onPress);
+    body.addEventListener('focusin', onFocus);
     window.addEventListener('resize', followWindow);
     return () => {
       body.removeEventListener('keydown', onKey);
       body.removeEventListener('mousedown', onPress);
+      body.removeEventListener('focusin', onFocus);
       window.removeEventListener('resize', followWindow);
       unlock?.();
       // Whoever had the focus gets it back, unless it has gone elsewhere meanwhile.
