@@ -313,6 +313,18 @@ test.each([
   expect(savedWithCaret()).toBe(after);
 });
 
+test.each([
+  ['a line and the break behind it, before another', [['a‹b', '›c'], ['|d']], ['b', '|d']],
+  ['a line and the break before it, behind another', [['a‹', 'b›'], ['d|']], ['d', 'b|']],
+])('%s, come as a line of their own', async (_, [copied, place], after) => {
+  await start(lines(...copied));
+  const { html } = copy();
+  editor.cleanup();
+  await start(lines(...place));
+  paste(html);
+  expect(savedWithCaret()).toBe(lines(...after));
+});
+
 test('the newer editor’s code stays code, also if its encoded form has the letters of an office program’s styles', async () => {
   await start(lines('|'));
   const style = '--vq-codeblock:true;--vq-code:WyJhYiA9IGxpbmsoYSkiLCJjIl0;';

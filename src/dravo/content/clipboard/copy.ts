@@ -1,10 +1,12 @@
 import { inertDocument, parseInert } from '../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { isEmptyContent } from '../../base/dom/emptiness';
 import { isBlockNode, isCodeBlock, isHeader, isImg, isNoteSection } from '../../base/dom/nodeKinds';
 import { plainText } from '../../base/dom/plainText';
 import { closest, getAncestor, inlineAncestors } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import type { ResourceDict } from '../../base/editor/EditorContext';
+import { createParagraph } from '../../base/paragraphs/paragraph';
 import { selectedCells, selectedContent } from '../../base/range/selected';
 import { withWholeCard } from '../../base/range/withWholeCard';
 import { mergeAttributes } from '../../base/styles/nodeStyle';
@@ -52,6 +54,14 @@ function dropTouchedChips(content: HTMLElement): void {
   }
 }
 
+/** Of a line that is selected only with its break the range has an empty element, which no page shows. */
+function keepOuterBreaks({ firstElementChild: first, lastElementChild: last }: HTMLElement): void {
+  if (first === last) return;
+  for (const edge of [first, last])
+    if (isBlockNode(edge) && isEmptyContent(edge) && !edge.querySelector('br, td, th'))
+      edge.replaceWith(createParagraph());
+}
+
 /** What the range holds, with the formatting, the list, the table or the code block that it is a part of. */
 function pastableContent(given: Range): HTMLElement {
   const range = withWholeCard(given);
@@ -69,6 +79,7 @@ function pastableContent(given: Range): HTMLElement {
     wrapContent(content, around);
     if (around.matches('ul, ol, vq-table') || isCodeBlock(around)) break;
   }
+  keepOuterBreaks(content);
   // The widths of the columns stand before the first row.
   const columns = closest(range.startContainer, 'table')?.querySelector(':scope > colgroup');
   const table = content.querySelector('table');
