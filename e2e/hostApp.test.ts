@@ -672,6 +672,18 @@ test('a phone shows a map in a size that can be read', async () => {
   await expect.poll(() => root.evaluate(heightInView)).toBeGreaterThan(15);
 });
 
+test('a tablet in a small window covers neither the shelf nor the panel', async () => {
+  const tab = await openTab();
+  await tab.setViewportSize({ width: 1100, height: 700 });
+  await choose(tab, 'Size', 'tablet');
+  await tab.locator('.tablet').waitFor();
+  const [shelf, device, panel] = await Promise.all(
+    ['.shelf', '.device', '.bridge'].map(async part => (await tab.locator(part).boundingBox())!),
+  );
+  expect(device.x).toBeGreaterThanOrEqual(shelf.x + shelf.width);
+  expect(device.x + device.width).toBeLessThanOrEqual(panel.x);
+});
+
 test('every program can be reached', async () => {
   const tab = await openTab();
   const choice = tab.getByRole('combobox', { name: 'Program' });
