@@ -7,13 +7,15 @@ import { dispatchToStore } from '../store/editorStore';
 import { insertMindMapImage, insertResourceNode, updateResourceNodes } from './resourceInsertion';
 
 const schema = createSchema();
-const { doc, image, p } = schema.nodes;
+const { doc, image, p, table, tr, td } = schema.nodes;
+const cell = td.create(null, p.create(null, schema.text('cell')));
 
 test.each([
   ['at the end of the last line', 3, 'p(ab) 1 2 3 p()'],
   ['within a line', 2, 'p(a) 1 2 3 p(b)'],
   ['before a line', 1, '1 2 3 p(ab)'],
   ['before a picture', 3, 'p(ab) 1 2 3 p() picture', [image.create({ filename: 'picture' })]],
+  ['before a table', 3, 'p(ab) 1 2 3 p() p(cell)', [table.create(null, tr.create(null, cell))]],
 ])('files added together %s stand in their order below it', (_place, caret, expected, below = []) => {
   const start = EditorState.create({ doc: doc.create(null, [p.create(null, schema.text('ab')), ...below]) });
   const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, caret)));
