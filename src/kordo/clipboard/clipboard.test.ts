@@ -852,6 +852,20 @@ test.each([
   expect(view.state.doc.firstChild!.lastChild!.attrs.checked).toBe(false);
 });
 
+test.each([
+  ['<p>x</p><p>y</p>', 'ul(li(p("ax"), p("y")), ol(li(p("one"))), li(p("b")), li(p("c")))'],
+  ['<p>x</p><h1>y</h1>', 'ul(li(p("ax"))), h("y"), ol(li(p("one")), li(p("b"))), ul(li(p("c")))'],
+])(
+  'what follows the caret in an item stays at its level when %s and a list are pasted before it',
+  (lines, expected) => {
+    const source = editor(`${lines}<ol><li>one</li></ol><p>two</p>`);
+    const { html } = copy(source, 1, TextSelection.atEnd(source.state.doc).from - 3);
+    const view = editor('<ul><li>ab</li><li>c</li></ul>');
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)));
+    expect(paste(view, html)).toBe(`doc(${expected})`);
+  },
+);
+
 test.each(['<hr/>', '<img src="http://a.test/a.png"/>'])('a paste above %s leaves it unselected', below => {
   const view = editor(`<p>a</p>${below}`);
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)));

@@ -102,7 +102,11 @@ export function placeWholeLines(view: EditorView, slice: Slice): { slice: Slice;
     return { slice: new Slice(content.addToEnd(end), openStart, 1) };
   // As Enter does it: the rest of an item is one of its own, and still to be done.
   const item = around.type.create({ ...around.attrs, blockId: null, checked: false, value: null }, end);
-  const list = endsInList ? last : $to.node(-2).copy();
   const above = endsInList ? content.cut(0, content.size - last.nodeSize) : content;
+  // Below lines that the caret's item takes in a list is a deeper one, and the rest is none of its items.
+  const isInItem = hasRole(view.state.selection.$from.node(-1), 'item') && hasRole(above.firstChild, 'line');
+  if (endsInList && isInItem && around.type.validContent(above.replaceChild(0, end)))
+    return { slice: new Slice(content.addToEnd(item), openStart, 2) };
+  const list = endsInList ? last : $to.node(-2).copy();
   return { slice: new Slice(above.addToEnd(list.copy(list.content.addToEnd(item))), openStart, 3) };
 }
