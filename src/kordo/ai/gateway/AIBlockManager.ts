@@ -99,7 +99,7 @@ export class AIBlockManager extends AIGatewayClient {
   aiWriteRecordList: AIWriteRecord[] = [];
   /** The caret goes along with the answer that is being typed. */
   isFollowed = true;
-  /** Where the answer has left that caret: letters that its user types part them. */
+  /** The letter behind which the answer has left that caret: who types or deletes there parts them. */
   private left?: KeptRange;
   private rendering?: Rendering;
   /** Where the caret was when an answer was asked for that goes into the note. */
@@ -189,7 +189,10 @@ export class AIBlockManager extends AIGatewayClient {
       const last = Selection.near(doc.resolve(Math.max(all.end - 1, 0)), -1);
       // Whoever writes meanwhile, elsewhere or right here, keeps the caret there: their words stay whole.
       this.isFollowed &&=
-        selection.empty && selection.head === last.head && selection.head === this.left?.from;
+        selection.empty &&
+        selection.head === last.head &&
+        !this.left?.isGone &&
+        selection.head === this.left?.to;
       end = answers().replaceDifference(tr, place.start, place.end, nodes, replaced);
       // Of a line that becomes a table nothing is left to keep the caret in the answer.
       this.isFollowed ||= selection.head < place.end && tr.selection.head >= end;
@@ -207,7 +210,8 @@ export class AIBlockManager extends AIGatewayClient {
     if (isOwnStep) this.view.dispatch(asUndoStep(tr));
     else if (tr.docChanged || this.isFollowed) this.dispatchUnrecorded(tr);
     this.left?.drop();
-    this.left = keepRange(this.view, this.view.state.selection.head);
+    const { head, $head } = this.view.state.selection;
+    this.left = keepRange(this.view, head - Math.min($head.parentOffset, 1), head);
   }
 
   private rangeOf(all: BlockRange, written?: readonly Node[]): Range {

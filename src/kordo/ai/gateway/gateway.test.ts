@@ -318,6 +318,25 @@ test('a word that one types where an answer grows stays whole', async () => {
   expect(shape(view)).toBe('p(one and onmine|) p(two) p(three)');
 });
 
+test.each([
+  ['writes over the last word of', (tr: Transaction) => tr.insertText('m', 1, 4), 'onmine|'],
+  ['deletes the last letter of', (tr: Transaction) => tr.delete(3, 4), 'onine|'],
+])('who %s a growing answer keeps the caret there', async (_, change, written) => {
+  open(p('|'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: 'one' });
+  await vi.waitFor(() => expect(shape(view)).toBe('p(one|)'));
+  const own = change(view.state.tr);
+  view.dispatch(own);
+  followChange(view, own);
+  await gateway.send('CONTENT', { text: ' and on\n\ntwo' });
+  await vi.waitFor(() => expect(shape(view)).toContain('two'));
+  view.dispatch(view.state.tr.insertText('ine'));
+  await gateway.send('DONE');
+  await until('writeComplete');
+  expect(shape(view)).toBe(`p(one and ${written}) p(two)`);
+});
+
 test('the caret goes along with an answer in whose line somebody else writes', async () => {
   open(p('|'));
   writer.request({ writeToView: true });
