@@ -725,6 +725,28 @@ test('messages that were all closed come again for a new device', async () => {
   await close.waitFor();
 });
 
+test.each(['kordo', 'dravo'])('who has answered a dialog goes on where they were, in %s', async editor => {
+  const tab = await openTab();
+  await choose(tab, 'Client', 'android');
+  await changeEditor(tab, editor);
+  await write(tab, ' ');
+  for (const [key, text] of [
+    ['Enter', ' ONE'],
+    ['Escape', ' TWO'],
+  ]) {
+    await tab.getByRole('button', { name: 'Link', exact: true }).click();
+    await tab.getByRole('dialog').getByRole('textbox').fill('https://a.example/');
+    await tab.keyboard.press(key);
+    await tab.getByRole('dialog').waitFor({ state: 'detached' });
+    await tab.keyboard.type(text);
+  }
+  await expect.poll(stored).toMatch(/a\.example.* ONE TWO/);
+  const rename = tab.getByRole('button', { name: 'Rename Mine' });
+  await rename.press('Enter');
+  await tab.keyboard.press('Enter');
+  await expect.poll(() => rename.evaluate(button => button === document.activeElement)).toBe(true);
+});
+
 test('the bar of a phone leads to a link and to the AI', async () => {
   const tab = await openTab();
   await choose(tab, 'Client', 'android');

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import type { DialogAnswer, DialogName, DialogRequest } from '../../src/common/host/PlatformCapabilitiesApp';
 import { uniqueKey } from '../../src/common/store/uniqueKey';
 import type { Ask } from '../programs/dialogs';
@@ -39,7 +39,12 @@ function HostDialog({ kind, request, answer }: Omit<OpenDialog, 'key'>) {
   // It tells what happens: there is nothing to cancel, and without an action nothing to agree to.
   const isMessage = kind === 'showActionNotification';
   const dialog = useRef<HTMLDialogElement>(null);
-  useEffect(() => dialog.current?.showModal(), []);
+  useLayoutEffect(() => {
+    const shown = dialog.current!;
+    shown.showModal();
+    // Only one that is closed, not just removed, gives the focus back.
+    return () => shown.close();
+  }, []);
   const confirm = (event: React.FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     const fields = Object.fromEntries(new FormData(event.currentTarget));

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { readAnswer } from '../programs/pageMessages';
 import type { HostContext, HostProgram, HostSettings, Note } from '../programs/program';
 import { logBridge } from './bridgeLog';
@@ -78,8 +78,12 @@ export function ProgramFrame(props: ProgramFrameProps) {
   const [isWaiting, setWaiting] = useState(Boolean(program.opens));
   /** How often a search has been asked for since none was open. */
   const [searches, setSearches] = useState(0);
-  /** The browser forgets where one was writing in a page as soon as the search has the focus. */
+  /** The browser forgets where one was writing in a page as soon as the search or a dialog has the focus. */
   const writer = useRef<HTMLElement>(undefined);
+  const writeOn = useCallback(() => {
+    if (writer.current?.isConnected) writer.current.focus({ preventScroll: true });
+    else frame.current?.contentWindow?.focus();
+  }, []);
   const [dialog, ask] = useDialog();
   const [toolbarState, setToolbarState] = useState<unknown>();
 
@@ -126,11 +130,11 @@ export function ProgramFrame(props: ProgramFrameProps) {
         void work.finally(() => underWay.current.delete(work));
       },
       addResource: notesClient.addResource,
-      ask,
+      ask: (kind, request) => ask(kind, request).finally(writeOn),
       setToolbarState,
     };
     return context;
-  }, [settings, program, saver, ask]);
+  }, [settings, program, saver, ask, writeOn]);
 
   // The page takes these over from its parent while its head is read.
   const hostObjects = useMemo(
@@ -215,8 +219,7 @@ export function ProgramFrame(props: ProgramFrameProps) {
   };
   const endSearch = () => {
     setSearches(0);
-    if (writer.current?.isConnected) writer.current.focus({ preventScroll: true });
-    else host.page?.focus();
+    writeOn();
   };
 
   /** The server may be gone for a moment, or the page is being built. */
