@@ -6,5 +6,32 @@ test.each([
   ['behind', ['milk'], 'milk now', 'milk, too', 'milk now, too'],
   ['behind, while one hears of it', ['milk', 'milk, t'], 'milk now, t', 'milk, too', 'milk now, too'],
 ])('what another person has written %s is there once', (_where, known, shown, other, joined) => {
-  expect(joinTitles(new Set(known), shown, other)).toBe(joined);
+  expect(joinTitles(new Set(known), shown, other, new Set())).toBe(joined);
 });
+
+test.each([
+  ['milk', 'meat', 'meatilk'],
+  ['bread', 'apples', 'applesbread'],
+  ['for Ana', 'for Ben', 'for AnaBen'],
+])(
+  '“%s” and “%s”, of which each hears letter by letter, come to the same on both sides',
+  (one, other, joined) => {
+    for (const [mine, theirs] of [
+      [one, other],
+      [other, one],
+    ]) {
+      const known = new Set(Array.from({ length: mine.length + 1 }, (_, end) => mine.slice(0, end)));
+      const heard = new Set<string>();
+      let shown = mine;
+      for (let end = 1; end <= theirs.length; end++) {
+        const told = theirs.slice(0, end);
+        if (!known.has(told)) {
+          shown = joinTitles(known, shown, told, heard);
+          heard.add(told);
+        }
+        for (const title of [told, shown]) known.add(title);
+      }
+      expect(shown).toBe(joined);
+    }
+  },
+);

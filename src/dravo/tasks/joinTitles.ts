@@ -15,14 +15,15 @@ function changesIn(base: string[], now: string[]) {
 const leastHeard = 3;
 
 /** Both hold, each once: what one has heard of the other is in both. */
-function both(one: string, other: string): string {
+function both(one: string, other: string, isOtherFirst: boolean): string {
   const [long, short] = one.length < other.length ? [other, one] : [one, other];
-  if (long.startsWith(short) || long.endsWith(short) || (short.length >= leastHeard && long.includes(short)))
-    return long;
+  const isHeard = short.length >= leastHeard ? long.includes(short) : !isOtherFirst && long.endsWith(short);
+  if (long.startsWith(short) || isHeard) return long;
   const letters = Array.from(one);
   const [start] = sharedEnds(letters, Array.from(other));
   const same = letters.slice(0, start).join('');
-  const [first, second] = [one, other].map(text => text.slice(same.length)).sort();
+  const rests = [other, one].map(text => text.slice(same.length));
+  const [first, second] = isOtherFirst ? rests : rests.sort();
   // The first may end with what the second began with a moment ago.
   let heard = Math.min(first.length, second.length);
   while (!first.endsWith(second.slice(0, heard))) heard--;
@@ -31,9 +32,9 @@ function both(one: string, other: string): string {
 
 /**
  * Two people have written in one title at a time, and each only tells the whole of it. The other one began with what
- * is nearest to their text of all that the title has been.
+ * is nearest to their text of all that the title has been. If that was `heard` of them, they go on with their own word.
  */
-export function joinTitles(known: Set<string>, shown: string, other: string): string {
+export function joinTitles(known: Set<string>, shown: string, other: string, heard: Set<string>): string {
   const [mine, theirs] = [Array.from(shown), Array.from(other)];
   const versions = Array.from(known, title => ({
     base: Array.from(title),
@@ -44,7 +45,7 @@ export function joinTitles(known: Set<string>, shown: string, other: string): st
   return written
     .map((text, at) => {
       const isKept = at < base.length && !deleted.has(at) && !own.deleted.has(at);
-      return both(own.written[at], text) + (isKept ? base[at] : '');
+      return both(own.written[at], text, heard.has(base.join(''))) + (isKept ? base[at] : '');
     })
     .join('');
 }

@@ -37,7 +37,7 @@ export function rememberChange({ data, ownChanges }: TasksState, record: TaskRec
   // An answer that was on its way has the task from before the first change.
   const records = known && now - known.at < patience ? known.records : [data[record.id]];
   records.push(record);
-  ownChanges.set(record.id, { records, at: now, toldAt: now });
+  ownChanges.set(record.id, { records, heard: known?.heard ?? new Set(), at: now, toldAt: now });
 }
 
 /**
@@ -74,8 +74,9 @@ export function withOwnChanges(editor: Editor, told: TaskRecord): TaskRecord {
   const isOthers = changed.includes('title') && !older.includes('title');
   if (isOthers && now - known.at < pause && (known.joins ?? 0) < mostJoins) {
     const titles = new Set([...known.records, shown].map(({ title }) => title));
-    merged.title = joinTitles(titles, shown.title, answer.title);
+    merged.title = joinTitles(titles, shown.title, answer.title, known.heard);
     known.records.push(answer);
+    known.heard.add(answer.title);
     if (!differences(merged, shown).length) {
       // Whoever wrote it hears of what is shown here, and tells of both. If not, the host has only theirs.
       known.dropQuestion = editor.life.setTimeout(() => {
