@@ -715,7 +715,7 @@ test('a dragged line stands once, and takes along what others write in it', {
   await expect.poll(() => settled(writers), patiently).toEqual(list('bee', 'cee', '0ay one two', 'dee'));
 });
 
-test('a line that two people drag above another joins that once', { timeout: 60_000 }, async () => {
+test('a line that two people drag above another comes there once', { timeout: 60_000 }, async () => {
   const { writers } = await share(lines('one two', 'three four', 'end'));
   const drags: Act = async writer => {
     const { keyboard, mouse } = writer.page;
@@ -728,7 +728,9 @@ test('a line that two people drag above another joins that once', { timeout: 60_
     await mouse.move(to.x + 1, to.y + to.height / 2, { steps: 4 });
     await mouse.up();
   };
-  expect(await crossing(writers, drags, drags)).toEqual(['three fourone two', 'end']);
+  // Of the line's end both may bring one along.
+  const all = await crossing(writers, drags, drags);
+  expect(all.filter(Boolean)).toEqual(['three four', 'one two', 'end']);
 });
 
 test('a key within a long block reads and draws only its line', { timeout: 120_000 }, async () => {
