@@ -1,0 +1,4 @@
+import * as piece from './insertSlice';
+
+/** Puts pasted content where it fits. */
+export const pasting = () => piece;
