@@ -53,6 +53,7 @@ const ways: [after: string, between: string, before: string, from: string, keys:
   ['', `${quote}<hr/>`, '', 'said', 'End Shift+ArrowRight Shift+ArrowRight', /^onesaidXwo$/],
   ['', table, '', 'one', 'End Shift+ArrowRight Shift+ArrowLeft', /^oneXcelltwo$/],
   ['', table, '', 'two', 'Home Shift+ArrowLeft Shift+ArrowRight', /^onecellXtwo$/],
+  ['', '<img src="data:,"/><hr/>', '', 'one', 'End Shift+ArrowRight Shift+ArrowRight', /^oneXwo$/],
   ['', code, '', 'one', 'End Shift+ArrowRight Shift+ArrowRight', /^oneXwo$/],
   ['', code, '', 'one', 'End Shift+ArrowDown', /^oneXtwo$/],
   ['', code, '', 'two', 'Home Shift+ArrowUp', /^oneXtwo$/],

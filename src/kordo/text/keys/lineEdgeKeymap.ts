@@ -57,7 +57,8 @@ function isBarred(view: EditorView, $head: ResolvedPos, side: Side, extendsSelec
   if (next instanceof Element && next.classList.contains('hiddenBlock')) return true;
   if (!extendsSelection) return false;
   if (hasNoLineNext(view, $head, side)) return true;
-  return hasRole(nodeAt(besideBlock($head, side), side), 'rule', 'table');
+  const block = nodeAt(besideBlock($head, side), side);
+  return block !== null && !hasRole(block, 'line', 'list', 'box');
 }
 
 /** Who selects the last words of a cell with a key too many doesn't mean the whole cell. */
