@@ -281,6 +281,46 @@ test('who takes back a word has the old one whole, though others have written be
   expect(await settled(writers)).toEqual(['one three more two', 'four f-ive new']);
 });
 
+test('a word that was written over comes back as it was, whatever else was done to it and is taken back, too', {
+  timeout: 60_000,
+}, async () => {
+  const { writers } = await share(lines('three', 'end'));
+  const [a, b] = writers;
+  const start = await a.host.saved();
+  const undo: Act = async ({ host }) => void (await host.exec('undo'));
+  const steps: [Writer, Act][][] = [
+    [
+      [b, runs('h', 'delete')],
+      [a, replaces('tree', 'XYZ')],
+      [b, undo],
+      [a, undo],
+    ],
+    [
+      [b, runs('h', 'delete')],
+      [a, replaces('tree', 'XYZ')],
+      [b, types('XYZ', '!')],
+      [a, undo],
+      [b, undo],
+      [b, undo],
+    ],
+    [
+      [a, runs('three', 'bold')],
+      [a, replaces('three', 'XYZ')],
+      [b, types('XYZ', '!')],
+      [a, undo],
+      [a, undo],
+      [b, undo],
+    ],
+  ];
+  for (const [i, each] of steps.entries()) {
+    for (const [writer, act] of each) {
+      await act(writer);
+      await settled(writers);
+    }
+    expect(await a.host.saved(), `case ${i}`).toBe(start);
+  }
+});
+
 test('who writes over a word behind which another parts the line takes that back whole', {
   timeout: 60_000,
 }, async () => {

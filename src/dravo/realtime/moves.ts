@@ -84,7 +84,7 @@ function moveRuns(text: SharedText, runs: readonly Run[]): boolean {
   const places = text.placesOf([...olds.map(({ id }) => id), ...runs.map(({ beside }) => beside)]);
   const insertions: Insertion[] = runs.map(run => ({
     index: places.get(run.beside)!.index + run.step,
-    units: run.units.map(unit => ({ ...unit })),
+    units: run.units.map(unit => text.copyOf(unit)),
   }));
   text.splice(
     olds.map(({ id }) => places.get(id)!.index),

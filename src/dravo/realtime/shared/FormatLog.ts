@@ -77,12 +77,14 @@ export class FormatLog {
   }
 
   formatsOf(origin: LetterId, name: unknown): Formats {
-    const written = typeof name === 'string' ? this.named(name) : plain;
+    const written = this.named(name);
     const change = this.changed.get(origin);
     return change ? this.applied(written, change) : written;
   }
 
-  private named(name: string): Formats {
+  /** The formats that a unit was written with. */
+  named(name: unknown): Formats {
+    if (typeof name !== 'string') return plain;
     if (!this.byName.has(name) && this.sets.has(name)) {
       const formats = pack(unpack(this.sets.get(name)));
       this.byName.set(name, formats);

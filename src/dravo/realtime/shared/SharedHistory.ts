@@ -166,27 +166,42 @@ export class SharedHistory<Selection> {
   private closeWords(transaction: Transaction, insertions: Deletions): void {
     const { text } = this;
     const { units } = text.read();
-    const isOfStep = ({ id }: SharedUnit) => {
+    const isOfStep = (id: LetterId) => {
       const { client, clock } = sharedId(id);
       return clock >= (transaction.beforeState.get(client) ?? 0);
     };
     const isBack = (unit: SharedUnit | undefined) =>
-      unit?.kind === 'letter' && unit.id !== unit.origin && isOfStep(unit);
-    const isBehindNew = ({ id }: SharedUnit) => {
-      let item = itemOf(text.doc, id);
-      while (item?.origin && !isDeleted(insertions, item.origin))
+      unit?.kind === 'letter' && unit.id !== unit.origin && isOfStep(unit.id);
+    const behindNew = new Set<Item | undefined>();
+    /** What somebody has brought back belongs where it was first written. */
+    const isBehindNew = (id: LetterId) => {
+      const written = itemOf(text.doc, text.originOf(id));
+      let item = written;
+      while (item?.origin && !behindNew.has(item) && !isDeleted(insertions, item.origin))
         item = itemOf(text.doc, letterId(item.origin));
-      return Boolean(item?.origin);
+      if (item?.origin) behindNew.add(written);
+      return behindNew.has(written);
+    };
+    /** Letters that were deleted there before may come back, too, and would stand behind those that have moved. */
+    const lacksLetters = (first: SharedUnit, last: SharedUnit) => {
+      const end = itemOf(text.doc, last.id);
+      for (let item = itemOf(text.doc, first.id); item && item !== end; item = item.right ?? undefined) {
+        const id = letterId(item.id);
+        const isGone = item.deleted && !item.redone && !isOfStep(id) && !isDeleted(insertions, item.id);
+        if (isGone && !isBehindNew(id)) return true;
+      }
+      return false;
     };
     const moves: { behind: SharedUnit; rest: SharedUnit[] }[] = [];
     for (let i = 0; i < units.length; i++) {
       if (!isBack(units[i]) || isBack(units[i + 1])) continue;
       const behind = units[i];
       let from = i + 1;
-      while (from < units.length && !isOfStep(units[from]) && isBehindNew(units[from])) from++;
+      while (from < units.length && !isOfStep(units[from].id) && isBehindNew(units[from].id)) from++;
       let to = from;
       while (isBack(units[to])) to++;
-      if (to > from) moves.push({ behind, rest: units.slice(from, to) });
+      if (to > from && !lacksLetters(behind, units[to - 1]))
+        moves.push({ behind, rest: units.slice(from, to) });
       i = to - 1;
     }
     if (!moves.length) return;
@@ -195,7 +210,7 @@ export class SharedHistory<Selection> {
     const indexOf = ({ id }: SharedUnit) => now.get(id)!.index;
     const copies = moves.map(({ behind, rest }) => ({
       index: indexOf(behind) + 1,
-      units: rest.map(each => ({ ...each })),
+      units: rest.map(each => text.copyOf(each)),
     }));
     text.splice(moved.map(indexOf), copies);
     const written = copies.flatMap(({ units }) => units);

@@ -32,6 +32,9 @@ export function isEnd({ content }: Item): boolean {
   return stored instanceof SharedMap && stored._map.has('path');
 }
 
+const formatsNameIn = (stored: unknown): unknown =>
+  stored instanceof SharedMap ? stored.get('formats') : Array.isArray(stored) && stored[1];
+
 const storedPath = ({ path }: SharedUnit) => path.map(({ tag, id }) => `${tag} ${id}`);
 
 /** Two people have put a box before the same words, neither knowing of the other's. */
@@ -114,6 +117,13 @@ export class SharedText {
 
   originOf(id: LetterId): LetterId {
     return this.origins.get(id) ?? id;
+  }
+
+  /** To be written as the same unit: what has changed its formats since names its origin, and may be taken back. */
+  copyOf(unit: SharedUnit): SharedUnit {
+    const item = itemOf(this.doc, unit.id)!;
+    const stored: unknown = item.content.getContent()[unit.id - letterId(item.id)];
+    return { ...unit, formats: this.formats.named(formatsNameIn(stored)) };
   }
 
   /** Tells everybody that units which were just written are these deleted ones. */
@@ -202,9 +212,8 @@ export class SharedText {
       return stored.get('standsIn') ? { ...end, isStandIn: true } : end;
     }
     const value: unknown = isMap ? readMarkup(stored) : Array.isArray(stored) ? stored[0] : stored;
-    const name: unknown = isMap ? stored.get('formats') : Array.isArray(stored) && stored[1];
     if (typeof value !== 'string' || (!isMap && value.length !== 1 && [...value].length !== 1)) return;
-    const formats = this.formats.formatsOf(origin, name);
+    const formats = this.formats.formatsOf(origin, formatsNameIn(stored));
     return { kind: isMap ? 'object' : 'letter', value, formats, path: noPath, id, origin };
   }
 
