@@ -321,6 +321,28 @@ test('a word that was written over comes back as it was, whatever else was done 
   }
 });
 
+test('no line is left over when writing over a new break and more lines is done again', {
+  timeout: 60_000,
+}, async () => {
+  const start = ['one two', 'six', 'end'];
+  const { writers } = await share(lines(...start));
+  // The words are of whoever came first.
+  for (const writer of writers) {
+    const { page, host } = writer;
+    await writer.typeAfter('one', '\n');
+    await writer.select('on', 'after');
+    for (const key of ['Shift+ArrowDown', 'Shift+ArrowDown', 'Y']) await page.keyboard.press(key);
+    const written = await settled(writers);
+    expect(written).toHaveLength(2);
+    for (const command of ['undo', 'undo']) await host.exec(command);
+    expect(await settled(writers)).toEqual(start);
+    for (const command of ['redo', 'redo']) await host.exec(command);
+    expect(await settled(writers)).toEqual(written);
+    for (const command of ['undo', 'undo']) await host.exec(command);
+    expect(await settled(writers)).toEqual(start);
+  }
+});
+
 test('who writes over a word behind which another parts the line takes that back whole', {
   timeout: 60_000,
 }, async () => {

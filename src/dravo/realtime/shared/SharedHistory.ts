@@ -29,10 +29,10 @@ function restoreEntries(old: Item, back: Item | undefined): void {
 /** It has no words: those before it are of a line whose own end somebody has deleted. */
 const isRule = (end: Item) => /(^|,)hr /.test(String(mapIn(end)?.get('path')));
 
-/** What stands in a line before its end. */
-function wordsBefore(end: Item): Item[] {
+/** What stands in a line before its end. The line before may have lost its own to the running step. */
+function wordsBefore(end: Item, lost?: ReadonlySet<Item>): Item[] {
   const words: Item[] = [];
-  for (let { left } = end; left && (left.deleted || !isEnd(left)); left = left.left)
+  for (let { left } = end; left && !lost?.has(left) && (left.deleted || !isEnd(left)); left = left.left)
     if (!left.deleted) words.push(left);
   return words;
 }
@@ -57,6 +57,8 @@ export class SharedHistory<Selection> {
   private readonly splitting = new WeakSet<Item>();
   /** What the running step brings back where it was, as the line that a drag had moved. */
   private readonly returning = new Set<LetterId>();
+  /** The ends that the running step takes away. */
+  private readonly leaving = new Set<Item>();
   /** Others write in the table, row or column that the running step would take away. */
   private isTableUsed = false;
 
@@ -64,7 +66,11 @@ export class SharedHistory<Selection> {
     this.manager = new UndoManager([text.units, text.looks, text.formats.changes], {
       trackedOrigins: new Set([ownChange]),
       captureTimeout: pause,
-      deleteFilter: item => this.mayGo(item),
+      deleteFilter: item => {
+        const mayGo = this.mayGo(item);
+        if (mayGo && item.parent === text.units && isEnd(item)) this.leaving.add(item);
+        return mayGo;
+      },
     });
     this.manager.on('stack-item-added', ({ stackItem }) => stackItem.meta.set('selection', this.selection));
   }
@@ -86,6 +92,7 @@ export class SharedHistory<Selection> {
       const step = text.doc.transact(transaction => {
         const next = manager[`${direction}Stack`].at(-1);
         this.isTableUsed = false;
+        this.leaving.clear();
         this.noteReturning(transaction, next?.deletions);
         this.isTableUsed = next !== undefined && this.isWrittenInTable(next.insertions);
         const isMoved = direction === 'undo' && next && this.takeBackMoved(next);
@@ -250,6 +257,8 @@ export class SharedHistory<Selection> {
     if (!mapIn(item)?.get('opens')) return true;
     if (isRule(item) || this.returning.has(this.text.originOf(letterId(item.id)))) return true;
     if (this.manager.redoing && this.splitting.has(item)) return true;
-    return wordsBefore(item).every(word => word.id.client === doc.clientID && !this.holdsOthersTasks(word));
+    return wordsBefore(item, this.leaving).every(
+      word => word.id.client === doc.clientID && !this.holdsOthersTasks(word),
+    );
   }
 }
