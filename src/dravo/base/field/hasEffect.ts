@@ -88,7 +88,7 @@ export function hasEffect(records: readonly MutationRecord[]): boolean {
     before.some(([parent, children]) => {
       const [old, now] = whereTheyDiffer(children, [...parent.childNodes]);
       if (!old.length && !now.length) return false;
-      const endsLine = !isFollowedByContent(parent);
+      const endsLine = !isFollowedByContent(now.at(-1) ?? parent);
       return markupOf(old, endsLine) !== markupOf(now, endsLine) && !isNew(parent);
     })
   );

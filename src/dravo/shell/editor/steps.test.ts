@@ -156,14 +156,17 @@ test.each<[string, string, string, () => unknown]>([
   expect(text()).toContain('onea');
 });
 
-test('a line break between bold and plain text can be taken back', async () => {
-  await start('<div><b>one</b>two</div>', 'one');
-  const before = savedContent(editor);
-  await press('{Shift>}{Enter}{/Shift}');
-  expect(savedContent(editor)).not.toBe(before);
-  run('undo');
-  expect(savedContent(editor)).toBe(before);
-});
+test.each(['<div><b>one</b>two</div>', '<div>one<b>two</b></div>'])(
+  'a line break between bold and plain text can be taken back: %s',
+  async content => {
+    await start(content, 'one');
+    const before = savedContent(editor);
+    await press('{Shift>}{Enter}{/Shift}');
+    expect(savedContent(editor)).not.toBe(before);
+    run('undo');
+    expect(savedContent(editor)).toBe(before);
+  },
+);
 
 test('what is done as one step is undone alone, whoever tells of it', async () => {
   await start('<div>a</div>', 'a');
