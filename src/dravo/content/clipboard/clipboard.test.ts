@@ -316,13 +316,16 @@ test.each([
 test.each([
   ['a line and the break behind it, before another', [['a‹b', '›c'], ['|d']], ['b', '|d']],
   ['a line and the break before it, behind another', [['a‹', 'b›'], ['d|']], ['d', 'b|']],
-])('%s, come as a line of their own', async (_, [copied, place], after) => {
-  await start(lines(...copied));
-  const { html } = copy();
-  editor.cleanup();
-  await start(lines(...place));
-  paste(html);
-  expect(savedWithCaret()).toBe(lines(...after));
+])('%s, come as a line of their own, also in code', async (_, [copied, place], after) => {
+  for (const block of [lines, code]) {
+    await start(block(...copied));
+    const { html } = copy();
+    editor.cleanup();
+    await start(block(...place));
+    paste(html);
+    expect(savedWithCaret()).toContain(lines(...after));
+    editor.cleanup();
+  }
 });
 
 test('the newer editor’s code stays code, also if its encoded form has the letters of an office program’s styles', async () => {

@@ -54,12 +54,18 @@ function dropTouchedChips(content: HTMLElement): void {
   }
 }
 
-/** Of a line that is selected only with its break the range has an empty element, which no page shows. */
-function keepOuterBreaks({ firstElementChild: first, lastElementChild: last }: HTMLElement): void {
+/** Of a line that is selected only with its break the range has an empty element, which no page shows. Code ends there. */
+function keepOuterBreaks(content: HTMLElement, lines: Element): void {
+  const { firstElementChild: first, lastElementChild: last } = lines;
   if (first === last) return;
-  for (const edge of [first, last])
-    if (isBlockNode(edge) && isEmptyContent(edge) && !edge.querySelector('br, td, th'))
-      edge.replaceWith(createParagraph());
+  const isBreak = (edge: Element | null) =>
+    isBlockNode(edge) && isEmptyContent(edge) && !edge.querySelector('br, td, th');
+  const [begins, ends] = [isBreak(first), isBreak(last)];
+  if (begins) first!.remove();
+  if (ends) last!.remove();
+  if (!lines.firstChild) lines.remove();
+  if (begins) content.prepend(createParagraph());
+  if (ends) content.append(createParagraph());
 }
 
 /** What the range holds, with the formatting, the list, the table or the code block that it is a part of. */
@@ -79,7 +85,7 @@ function pastableContent(given: Range): HTMLElement {
     wrapContent(content, around);
     if (around.matches('ul, ol, vq-table') || isCodeBlock(around)) break;
   }
-  keepOuterBreaks(content);
+  keepOuterBreaks(content, isCodeBlock(around) ? content.firstElementChild! : content);
   // The widths of the columns stand before the first row.
   const columns = closest(range.startContainer, 'table')?.querySelector(':scope > colgroup');
   const table = content.querySelector('table');
