@@ -57,9 +57,10 @@ const ways: [after: string, between: string, before: string, from: string, keys:
   ['', code, '', 'one', 'End Shift+ArrowRight Shift+ArrowRight', /^oneXwo$/],
   ['', code, '', 'one', 'End Shift+ArrowDown', /^oneXtwo$/],
   ['', code, '', 'two', 'Home Shift+ArrowUp', /^oneXtwo$/],
+  ['', '', 'שלום ', 'two', 'Home Backspace Backspace', /^onXשלום two$/],
 ];
 
-test.each(['win', 'android'])('no check box, date or block holds the arrow keys up: %s', async client => {
+test.each(['win', 'android'])('no check box, date, block or Hebrew word holds a key up: %s', async client => {
   const editor = await EditorPage.open(browser, client);
   await editor.initialize();
   for (const [index, [after, between, before, from, keys, text]] of ways.entries()) {

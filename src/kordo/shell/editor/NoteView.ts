@@ -50,6 +50,13 @@ export class NoteView extends EditorView {
     }
   }
 
+  /** In Hebrew and Arabic the framework lets the browser's caret try, which a widget at the edge keeps in the line. */
+  override endOfTextblock(...[dir, state = this.state]: Parameters<EditorView['endOfTextblock']>): boolean {
+    if (dir !== 'backward' && dir !== 'forward') return super.endOfTextblock(dir, state);
+    const { parent, parentOffset } = state.selection.$head;
+    return parent.isTextblock && parentOffset === (dir === 'forward' ? parent.content.size : 0);
+  }
+
   private askFor(node: Node | null | undefined): void {
     const block = (node instanceof Element ? node : node?.parentElement)?.closest('[data-far]');
     if (block) this.someProp('onFarBlockAsked', tell => tell(this, block));
