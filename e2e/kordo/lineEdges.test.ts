@@ -58,6 +58,7 @@ const ways: [after: string, between: string, before: string, from: string, keys:
   ['', code, '', 'one', 'End Shift+ArrowDown', /^oneXtwo$/],
   ['', code, '', 'two', 'Home Shift+ArrowUp', /^oneXtwo$/],
   ['', '', 'שלום ', 'two', 'Home Backspace Backspace', /^onXשלום two$/],
+  ['', code, '', 'two', 'Home Control+Shift+ArrowUp', /^oneXtwo$/],
 ];
 
 test.each(['win', 'android'])('no check box, date, block or Hebrew word holds a key up: %s', async client => {

@@ -111,6 +111,12 @@ const extendByRow =
     return hasNoLineNext(view, $head, side) && isOnOuterRow(view, $head, side) && extend(view, side);
   };
 
+/** The web view goes as far as the paragraph's own edge. */
+const extendByParagraph =
+  (side: Side): Command =>
+  (state, dispatch, view) =>
+    (side < 0 ? isAtStart : isAtEnd)(state.selection.$head) && extendByRow(side)(state, dispatch, view);
+
 /** A wrapped line has more than one row. */
 function isOnOuterRow(view: EditorView, $head: ResolvedPos, side: Side): boolean {
   const here = view.coordsAtPos($head.pos);
@@ -131,4 +137,6 @@ export const lineEdgeKeymap = {
   [`Shift-${word}-ArrowRight`]: stepOut('right', { extendsSelection: true, byWord: true }),
   'Shift-ArrowUp': extendByRow(-1),
   'Shift-ArrowDown': extendByRow(1),
+  [`Shift-${word}-ArrowUp`]: extendByParagraph(-1),
+  [`Shift-${word}-ArrowDown`]: extendByParagraph(1),
 };
