@@ -328,6 +328,14 @@ test.each([
   }
 });
 
+test('bars above and below a clipped page are copied with it, and leave no empty lines', async () => {
+  const bar = '<div style="height: 4px; background-color: red;"></div>';
+  await start(`${bar}${lines('a|')}${bar}`);
+  editor.field.focus();
+  await userEvent.keyboard('{Control>}a{/Control}');
+  expect(copy({ addMarker: false })).toMatchObject({ html: `${bar}${lines('a')}${bar}`, plain: 'a' });
+});
+
 test('the newer editor’s code stays code, also if its encoded form has the letters of an office program’s styles', async () => {
   await start(lines('|'));
   const style = '--vq-codeblock:true;--vq-code:WyJhYiA9IGxpbmsoYSkiLCJjIl0;';

@@ -54,13 +54,19 @@ function dropTouchedChips(content: HTMLElement): void {
   }
 }
 
-/** Of a line that is selected only with its break the range has an empty element, which no page shows. Code ends there. */
-function keepOuterBreaks(content: HTMLElement, lines: Element): void {
+/**
+ * Of a line that is selected only with its break the range has an empty element, which no page shows. Code ends there.
+ * An element that is selected whole, such as the coloured bar of a clipped page, is none.
+ */
+function keepOuterBreaks(content: HTMLElement, lines: Element, range: Range): void {
   const { firstElementChild: first, lastElementChild: last } = lines;
   if (first === last) return;
-  const isBreak = (edge: Element | null) =>
-    isBlockNode(edge) && isEmptyContent(edge) && !edge.querySelector('br, td, th');
-  const [begins, ends] = [isBreak(first), isBreak(last)];
+  const isBreak = (edge: Element | null, container: Node) => {
+    if (!isBlockNode(edge) || !isEmptyContent(edge) || edge.querySelector('br, td, th')) return false;
+    const line = getAncestor(container, at => at.parentNode === range.commonAncestorContainer, true);
+    return !!line && !line.isEqualNode(edge);
+  };
+  const [begins, ends] = [isBreak(first, range.startContainer), isBreak(last, range.endContainer)];
   if (begins) first!.remove();
   if (ends) last!.remove();
   if (!lines.firstChild) lines.remove();
@@ -85,7 +91,7 @@ function pastableContent(given: Range): HTMLElement {
     wrapContent(content, around);
     if (around.matches('ul, ol, vq-table') || isCodeBlock(around)) break;
   }
-  keepOuterBreaks(content, isCodeBlock(around) ? content.firstElementChild! : content);
+  keepOuterBreaks(content, isCodeBlock(around) ? content.firstElementChild! : content, range);
   // The widths of the columns stand before the first row.
   const columns = closest(range.startContainer, 'table')?.querySelector(':scope > colgroup');
   const table = content.querySelector('table');
