@@ -43,13 +43,14 @@ const isParted = ({ steps }: Transaction, { nodeAfter }: ResolvedPos, line: Node
 
 /**
  * Where one writes on below what was put in: in the text that follows, or in a line made for it. A selected block would
- * give way to the next letter, or to the next file, and the next passage of a book isn't meant.
+ * give way to the next letter, or to the next file, and the next passage of a book isn't meant, nor a table or code.
  */
 export function textBelow(tr: Transaction, $below: ResolvedPos, inOwnLine = false): Selection {
   const { pos, nodeAfter } = $below;
   const next = Selection.near(tr.doc.resolve(pos), 1);
   const isText = !!nodeAfter && !(next instanceof NodeSelection) && !markerRecord(next.$from.parent);
-  if (isText && (!inOwnLine || isParted(tr, $below, next.$from.parent))) return next;
+  const needsLine = inOwnLine || hasRole(nodeAfter, 'table', 'code');
+  if (isText && (!needsLine || isParted(tr, $below, next.$from.parent))) return next;
   tr.insert(pos, tr.doc.type.schema.nodes.p.create());
   return Selection.near(tr.doc.resolve(pos + 1));
 }

@@ -7,7 +7,6 @@ import { platform } from '../config/platform';
 import { findDescendants, isInGroup, mapPosThrough } from '../document/findNodes';
 import type { KeptRange } from '../document/keptRanges';
 import { pluginKeys } from '../editor/pluginKeys';
-import { hasRole } from '../schema/nodeRoles';
 import { clearEditingMindmapModule } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
 import { stayInCell } from '../tables/stayInCell';
@@ -172,9 +171,7 @@ export function insertResourceNode(
     place = belowPassage(tr.doc.resolve(pos)) ?? pos;
   } else if (multiple && tr.docChanged) place = aboveParted(tr);
   const $after = insertBlock(tr, state, node, place);
-  // What one writes next isn't meant for a table or code that follows.
-  const inOwnLine = platform.getIsMobile() || hasRole($after.nodeAfter, 'table', 'code');
-  const below = textBelow(tr, $after, inOwnLine);
+  const below = textBelow(tr, $after, platform.getIsMobile());
   if (isShared()) tr.setMeta(pluginKeys.comment, { ignoreSelectionChange: true });
   if (cell === undefined) tr.setSelection(below);
   return true;

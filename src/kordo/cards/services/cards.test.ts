@@ -51,6 +51,12 @@ test('a meeting is inserted before bold text', () => {
   expect(shape(view)).toBe('wemeet p(|bold)');
 });
 
+test('who writes on after a meeting above a table does so in a line of its own', () => {
+  const view = open(p('text|'), block('table', block('tr', block('td', p('cell')))));
+  run(view, { type: 'insert', guid: 'm1' });
+  expect(shape(view)).toMatch(/^p\(text\) wemeet p\(\|\) table/);
+});
+
 test('a dry run leaves the note alone', () => {
   const view = open(block('wemeet', { guid: 'm1' }), p('text'));
   const before = view.state.doc;
