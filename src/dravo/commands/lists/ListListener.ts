@@ -40,7 +40,9 @@ export class ListListener extends BasePlugin {
     if (!(key === 'Tab' ? this.tab(shiftKey) : this.enter(shiftKey || !isInList))) return false;
     if (key === 'Enter' && !shiftKey && CaretParking.isNeeded()) this.parking.park(editor);
     else event.preventDefault();
-    editor.dispatchChange();
+    // What is written on a new line is taken back with it, but not with the turn of an item to another level.
+    if (key === 'Tab') editor.dispatchWholeChange();
+    else editor.dispatchChange();
     editor.dispatchSelectionChangeEvent();
     return true;
   }

@@ -92,6 +92,15 @@ test.each<[string, () => Promise<unknown>, string[]]>([
   expect(editor.queryCommandValue('undo')).toBe(false);
 });
 
+test('a word written after Tab in a list is taken back without the item’s new level', async () => {
+  await start('<ul><li><div>one</div></li><li><div>two</div></li></ul>', 'two');
+  await press('{Tab}');
+  const moved = savedContent(editor);
+  await press('a');
+  editor.execCommand('undo');
+  expect(savedContent(editor)).toBe(moved);
+});
+
 test.each([
   [
     'a letter over a line and a table',
