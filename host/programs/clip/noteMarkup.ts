@@ -1,7 +1,7 @@
 import DOMPurify from 'dompurify';
 import { addressRuns, parseAddress } from '../../../src/common/trust/addresses';
 
-/** Clip markup as elements that run nothing. */
+/** Clip markup as elements that run nothing, with their lines and formats where a note can have them. */
 export function readClip(markup: string): HTMLElement {
   // Those have no end tag in HTML. What a picture holds is for browsers that can't show the video or drawing.
   const html = markup.replace(/(<img\b[^>]*>).*?<\/img>/gs, '$1').replace(/<\/(?:br|hr|col|area)>/g, '');
@@ -14,7 +14,7 @@ export function readClip(markup: string): HTMLElement {
   const clip = DOMPurify.sanitize(html, options) as unknown as HTMLElement;
   for (const element of clip.querySelectorAll<HTMLElement>('a, b, em, i, small, span, strong'))
     if (isLine(element)) wrapIn('div', element);
-  for (const format of clip.querySelectorAll(formats)) formatWords(format.nodeName, format);
+  for (const format of clip.querySelectorAll(formats.join())) formatWords(format.nodeName, format);
   emphasiseWords(clip);
   return clip;
 }
@@ -42,8 +42,6 @@ const isBold = ({ fontWeight }: CSSStyleDeclaration) => Number(fontWeight) >= 60
 /** Whether it is a box, or lies around some. */
 const isAround = (node: Node): node is HTMLElement =>
   node instanceof HTMLElement && (node.matches(boxSelector) || node.querySelector(boxSelector) !== null);
-
-const formats = 'i, em, cite, u, ins, s, strike, del, code, kbd, tt, samp, sub, sup';
 
 /** A format around boxes is one of the words in them. */
 function formatWords(name: string, outer: Element): void {
@@ -116,6 +114,9 @@ const kept: Record<string, string | undefined> = {
   SUB: 'sub',
   SUP: 'sup',
 };
+
+/** Styles say what is bold, too, and a quote has its marks only once. */
+const formats = Object.keys(kept).filter(name => !['b', 'q'].includes(kept[name]!));
 
 const escapeText = (text: string): string =>
   text.replace(

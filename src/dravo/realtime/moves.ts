@@ -2,7 +2,7 @@ import { compareIDs, type Doc, type Item } from 'yjs';
 import { areAtOnePlace } from '../../common/collab/areAtOnePlace';
 import { isAlive, itemOf, type LetterId, sharedId } from '../../common/collab/letterIds';
 import type { PageUnit } from './page/readPage';
-import { type Insertion, isEnd, type SharedText, type SharedUnit } from './shared/SharedText';
+import { type Insertion, isEnd, type Run, type SharedText, type SharedUnit } from './shared/SharedText';
 import { tasksIn, withTasks } from './shared/taskLists';
 import { lineBounds, noPath, plain } from './units';
 
@@ -70,30 +70,6 @@ export function recordMoves(text: SharedText, olds: readonly PageUnit[], nows: r
   text.recordCopies(moved);
 }
 
-/** Units that are to stand before another one, or behind it. */
-interface Run {
-  beside: LetterId;
-  step: 0 | 1;
-  units: SharedUnit[];
-}
-
-/** True: there were any. */
-function moveRuns(text: SharedText, runs: readonly Run[]): boolean {
-  if (!runs.length) return false;
-  const olds = runs.flatMap(run => run.units);
-  const places = text.placesOf([...olds.map(({ id }) => id), ...runs.map(({ beside }) => beside)]);
-  const insertions: Insertion[] = runs.map(run => ({
-    index: places.get(run.beside)!.index + run.step,
-    units: run.units.map(unit => text.copyOf(unit)),
-  }));
-  text.splice(
-    olds.map(({ id }) => places.get(id)!.index),
-    insertions,
-  );
-  text.recordCopies(insertions.flatMap(each => each.units).map((copy, i) => [olds[i], copy]));
-  return true;
-}
-
 /**
  * What this user wrote in a line while somebody else moved it has stayed behind, and follows it now. Only its
  * writer does that, so it is done once. `shown` is what the page still has. True: the note has changed.
@@ -132,7 +108,7 @@ export function followMoves(
       if (beside) runs.push({ beside: beside.id, step: left ? 1 : 0, units: line.slice(from, to) });
     }
   }
-  return moveRuns(text, runs);
+  return text.moveRuns(runs);
 }
 
 /**
@@ -215,7 +191,7 @@ export function keepStarts(text: SharedText, shown: readonly SharedUnit[]): bool
       break;
     }
   }
-  return moveRuns(text, runs);
+  return text.moveRuns(runs);
 }
 
 /** A box that this user has ticked while somebody else dragged its line is ticked there, too. True: the note has changed. */

@@ -35,9 +35,10 @@ export function rememberChange({ data, ownChanges }: TasksState, record: TaskRec
   const known = ownChanges.get(record.id);
   known?.dropQuestion?.();
   // An answer that was on its way has the task from before the first change.
-  const records = known && now - known.at < patience ? known.records : [data[record.id]];
+  const { records, heard } =
+    known && now - known.at < patience ? known : { records: [data[record.id]], heard: new Set<string>() };
   records.push(record);
-  ownChanges.set(record.id, { records, heard: known?.heard ?? new Set(), at: now, toldAt: now });
+  ownChanges.set(record.id, { records, heard, at: now, toldAt: now });
 }
 
 /**

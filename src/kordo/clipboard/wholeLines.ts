@@ -103,7 +103,7 @@ export function placeWholeLines(view: EditorView, slice: Slice): { slice: Slice;
   // As Enter does it: the rest of an item is one of its own, and still to be done.
   const item = around.type.create({ ...around.attrs, blockId: null, checked: false, value: null }, end);
   const above = endsInList ? content.cut(0, content.size - last.nodeSize) : content;
-  // Below lines that the caret's item takes in a list is a deeper one, and the rest is none of its items.
+  // Where the caret's item takes in pasted lines, the list below them is a deeper one: the rest stays at its own level.
   const isInItem = hasRole(view.state.selection.$from.node(-1), 'item') && hasRole(above.firstChild, 'line');
   if (endsInList && isInItem && around.type.validContent(above.replaceChild(0, end)))
     return { slice: new Slice(content.addToEnd(item), openStart, 2) };

@@ -137,12 +137,7 @@ export function onCanvas({ x, y }: { x: number; y: number }, { view, scale }: Tr
 }
 
 export function zoomTo(layout: TreeLayout, scale: number): void {
-  layout.handler.handleNodeEditEnd();
-  if (layout.clickedNode) {
-    layout.clickedNode = null;
-    // The app's tools would have no node to act on.
-    layout.dispatch('toolbarStatus', { hidden: true });
-  }
+  layout.dropSelection();
   fitWindow(layout, scale);
 }
 

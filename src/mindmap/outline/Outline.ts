@@ -194,14 +194,14 @@ export class Outline implements EditorDelegator {
 
   /** A new document opens with its central topic being written: the host shows the tools for it. */
   private reportOpening(): void {
-    const { data, editNodeId, eventManager } = getState();
+    const { editNodeId, eventManager } = getState();
     const tell = this.life.guard((event: string, ...info: unknown[]) =>
       eventManager?.dispatch(event, ...info),
     );
     tell('mounted');
     tell('triggerPopupNotify');
     if (!editNodeId || this.life.isOver) return;
-    reportStatus(editNodeId, { relatedUrl: data.relatedUrl });
+    reportStatus(editNodeId);
     tell('nodeClicked', { id: editNodeId });
   }
 

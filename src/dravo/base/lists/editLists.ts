@@ -115,7 +115,10 @@ function outOfList(item: HTMLElement): void {
   while (isList(item.parentNode)) outdentItem(item);
 }
 
-/** Makes the selected paragraphs items of a list, or items paragraphs, or a list one of the other kind; or a cell's. */
+/**
+ * Makes the selected paragraphs, or those of the given cell, items of a list, or items paragraphs, or a list one of
+ * the other kind.
+ */
 export function toggleListsInSelection(
   editor: Editor,
   isInList: boolean,

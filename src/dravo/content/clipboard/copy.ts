@@ -55,8 +55,9 @@ function dropTouchedChips(content: HTMLElement): void {
 }
 
 /**
- * Of a line that is selected only with its break the range has an empty element, which no page shows. Code ends there.
- * An element that is selected whole, such as the coloured bar of a clipped page, is none.
+ * Of a line that is selected only with its break the range has an empty element, which no page shows. An empty line
+ * takes its place, and stands outside where the others are code. An element that is selected whole stays, such as the
+ * coloured bar of a clipped page.
  */
 function keepOuterBreaks(content: HTMLElement, lines: Element, range: Range): void {
   const { firstElementChild: first, lastElementChild: last } = lines;

@@ -1,6 +1,6 @@
 import { Item, isDeleted, iterateDeletedStructs, Map as SharedMap, type Transaction, UndoManager } from 'yjs';
 import { itemOf, type LetterId, letterId, sharedId } from '../../../common/collab/letterIds';
-import { isEnd, type SharedText, type SharedUnit } from './SharedText';
+import { isEnd, type Run, type SharedText, type SharedUnit } from './SharedText';
 import { stretchesOf } from './stretches';
 import { hasTasksOfOthers, isTask } from './taskLists';
 
@@ -97,8 +97,8 @@ export class SharedHistory<Selection> {
         this.isTableUsed = next !== undefined && this.isWrittenInTable(next.insertions);
         const isMoved = direction === 'undo' && next && this.takeBackMoved(next);
         const taken = isMoved ? next : manager[direction]();
-        if (taken) this.recordReturns(transaction, taken.deletions);
-        if (taken) this.closeWords(transaction, taken.insertions);
+        if (taken && this.recordReturns(transaction, taken.deletions))
+          this.closeWords(transaction, taken.insertions);
         if (taken) this.recordRemovals(transaction, taken.insertions, taken.deletions);
         // The manager files a change when it ends, by what it is doing then.
         manager[running] = true;
@@ -148,7 +148,8 @@ export class SharedHistory<Selection> {
     return true;
   }
 
-  private recordReturns(transaction: Transaction, deletions: Deletions): void {
+  /** True: the step has brought back letters or lines. */
+  private recordReturns(transaction: Transaction, deletions: Deletions): boolean {
     const { text } = this;
     const { beforeState: before } = transaction;
     const returns: unknown[] = [];
@@ -167,6 +168,7 @@ export class SharedHistory<Selection> {
     });
     if (returns.length) text.returns.push(returns);
     text.readReturns();
+    return returns.length > 0;
   }
 
   /** A new word stands amid the old one: what others have written behind it would part that once it is back. */
@@ -199,7 +201,7 @@ export class SharedHistory<Selection> {
       }
       return false;
     };
-    const moves: { behind: SharedUnit; rest: SharedUnit[] }[] = [];
+    const runs: Run[] = [];
     for (let i = 0; i < units.length; i++) {
       if (!isBack(units[i]) || isBack(units[i + 1])) continue;
       const behind = units[i];
@@ -208,22 +210,11 @@ export class SharedHistory<Selection> {
       let to = from;
       while (isBack(units[to])) to++;
       if (to > from && !lacksLetters(behind, units[to - 1]))
-        moves.push({ behind, rest: units.slice(from, to) });
+        runs.push({ beside: behind.id, step: 1, units: units.slice(from, to) });
       i = to - 1;
     }
-    if (!moves.length) return;
-    const moved = moves.flatMap(({ rest }) => rest);
-    const now = text.placesOf([...moves.map(({ behind }) => behind), ...moved].map(({ id }) => id));
-    const indexOf = ({ id }: SharedUnit) => now.get(id)!.index;
-    const copies = moves.map(({ behind, rest }) => ({
-      index: indexOf(behind) + 1,
-      units: rest.map(each => text.copyOf(each)),
-    }));
-    text.splice(moved.map(indexOf), copies);
-    const written = copies.flatMap(({ units }) => units);
-    text.recordCopies(moved.map((old, at) => [old, written[at]]));
     // What has come together may be parted further on.
-    this.closeWords(transaction, insertions);
+    if (text.moveRuns(runs)) this.closeWords(transaction, insertions);
   }
 
   private recordRemovals(transaction: Transaction, insertions: Deletions, deletions: Deletions): void {

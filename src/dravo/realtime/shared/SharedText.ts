@@ -24,6 +24,13 @@ export interface Insertion {
   units: SharedUnit[];
 }
 
+/** Units that are to stand before another one, or behind it. */
+export interface Run {
+  beside: LetterId;
+  step: 0 | 1;
+  units: SharedUnit[];
+}
+
 const deepestPath = 200;
 
 /** Also of one that is deleted, as long as its change runs. */
@@ -120,7 +127,7 @@ export class SharedText {
   }
 
   /** To be written as the same unit: what has changed its formats since names its origin, and may be taken back. */
-  copyOf(unit: SharedUnit): SharedUnit {
+  private copyOf(unit: SharedUnit): SharedUnit {
     const item = itemOf(this.doc, unit.id)!;
     const stored: unknown = item.content.getContent()[unit.id - letterId(item.id)];
     return { ...unit, formats: this.formats.named(formatsNameIn(stored)) };
@@ -274,6 +281,23 @@ export class SharedText {
         for (let at = 0; at < item.length; at++, i++) units[i].id = units[i].origin = letterId(item.id) + at;
     }
     deleteFrom(0);
+  }
+
+  /** Writes them again where they are to stand, as the units that they were. True: there were any. */
+  moveRuns(runs: readonly Run[]): boolean {
+    if (!runs.length) return false;
+    const olds = runs.flatMap(run => run.units);
+    const places = this.placesOf([...olds.map(({ id }) => id), ...runs.map(({ beside }) => beside)]);
+    const insertions: Insertion[] = runs.map(run => ({
+      index: places.get(run.beside)!.index + run.step,
+      units: run.units.map(unit => this.copyOf(unit)),
+    }));
+    this.splice(
+      olds.map(({ id }) => places.get(id)!.index),
+      insertions,
+    );
+    this.recordCopies(insertions.flatMap(each => each.units).map((copy, i) => [olds[i], copy]));
+    return true;
   }
 
   private toStored(unit: SharedUnit, opensLine: (end: SharedUnit) => boolean): unknown {

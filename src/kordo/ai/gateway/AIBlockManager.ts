@@ -99,7 +99,7 @@ export class AIBlockManager extends AIGatewayClient {
   aiWriteRecordList: AIWriteRecord[] = [];
   /** The caret goes along with the answer that is being typed. */
   isFollowed = true;
-  /** The letter behind which the answer has left that caret: who types or deletes there parts them. */
+  /** The letter that the answer has left the caret behind. Who types or deletes there moves the caret away from it. */
   private left?: KeptRange;
   private rendering?: Rendering;
   /** Where the caret was when an answer was asked for that goes into the note. */

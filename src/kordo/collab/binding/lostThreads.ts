@@ -89,7 +89,10 @@ export class KnownThreads {
     return this.all.has(thread);
   }
 
-  /** Letters lose threads that they have by chance. Those that come back then were given again by who has seen both. */
+  /**
+   * Remembers which threads letters lose because they have got them by chance. One that comes back to its letter was
+   * given by somebody who has seen both: from then on it belongs there.
+   */
   dropStrays(strays: StrayThreads): void {
     for (const [id, threads] of strays) {
       const before = this.dropped.get(id) ?? [];

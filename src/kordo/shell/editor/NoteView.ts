@@ -1,4 +1,5 @@
 import { EditorView } from 'prosemirror-view';
+import { isAtEnd, isAtStart } from '../../base/document/places';
 import { missingZoom, noteZoom } from '../../base/geometry/domGeometry';
 
 declare module 'prosemirror-view' {
@@ -53,8 +54,8 @@ export class NoteView extends EditorView {
   /** In Hebrew and Arabic the framework lets the browser's caret try, which a widget at the edge keeps in the line. */
   override endOfTextblock(...[dir, state = this.state]: Parameters<EditorView['endOfTextblock']>): boolean {
     if (dir !== 'backward' && dir !== 'forward') return super.endOfTextblock(dir, state);
-    const { parent, parentOffset } = state.selection.$head;
-    return parent.isTextblock && parentOffset === (dir === 'forward' ? parent.content.size : 0);
+    const { $head } = state.selection;
+    return $head.parent.isTextblock && (dir === 'forward' ? isAtEnd : isAtStart)($head);
   }
 
   private askFor(node: Node | null | undefined): void {

@@ -1,12 +1,6 @@
 import { isMobile } from '../../base/platform';
 import { whenComposed } from '../../base/richText/finishComposing';
-import {
-  handleDecreaseIndent,
-  handleIncreaseIndent,
-  linkOf,
-  removeNode,
-  undoTree,
-} from '../editing/nodeChanges';
+import { handleDecreaseIndent, handleIncreaseIndent, removeNode, undoTree } from '../editing/nodeChanges';
 import * as actions from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
 import { report, reportStatus, track, trackInNote } from '../store/report';
@@ -71,7 +65,7 @@ export function closeIconSelector(): void {
   const { editNodeId, isOpenNodeIconSelector } = getState();
   dispatch(actions.openNodeIconSelector(false));
   if (isOpenNodeIconSelector && editNodeId)
-    reportStatus(editNodeId, { relatedUrl: linkOf(editNodeId), canEditRichText: Boolean(openEditor()) });
+    reportStatus(editNodeId, { canEditRichText: Boolean(openEditor()) });
 }
 
 export function toggleIconSelector(_name: string, value: unknown): boolean {

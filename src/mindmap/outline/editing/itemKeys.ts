@@ -9,7 +9,7 @@ import { appStore } from '../store/appStore';
 import { reportStatus } from '../store/report';
 import { getNextNodeBasedOn, getPreviousNodeBasedOn } from '../tree/shownNodes';
 import { isAtEdgeLine, isTextEmpty } from './caretPlaces';
-import { handleDecreaseIndent, handleIncreaseIndent, linkOf, undoTree } from './nodeChanges';
+import { handleDecreaseIndent, handleIncreaseIndent, undoTree } from './nodeChanges';
 
 const { dispatch, getState } = appStore;
 
@@ -71,7 +71,7 @@ function keysOf(id: string, edition: Edition): Record<string, HotkeyHandler> {
     (change: (id: string) => boolean): HotkeyHandler =>
     event => {
       event.preventDefault();
-      if (change(id)) reportStatus(id, { relatedUrl: linkOf(id) });
+      if (change(id)) reportStatus(id);
     };
 
   const handleCreateNewLine: HotkeyHandler = (event, editor) => {

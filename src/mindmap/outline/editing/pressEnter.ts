@@ -47,7 +47,7 @@ export function splitNode(node: MindMapNode, editor: RichTextEditor): void {
 function handleContentIsEmpty(node: MindMapNode): void {
   const { nextSibling } = neighboursOf(getState().data, node.id);
   if (checkChildrenExist(node) && nextSibling) dispatch(appendChildNode(node.id, emptyContent));
-  else if (handleDecreaseIndent(node.id)) reportStatus(node.id, { relatedUrl: node.relatedUrl });
+  else if (handleDecreaseIndent(node.id)) reportStatus(node.id);
   else goOnBeside(node, emptyContent);
 }
 

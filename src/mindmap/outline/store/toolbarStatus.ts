@@ -1,4 +1,5 @@
 import type { RelatedUrl } from '../../base/tree/treeRecord';
+import { findNodeById } from '../tree/findNodeById';
 import { capabilitiesOf } from './capabilities';
 import type { OutlineState } from './OutlineState';
 
@@ -27,6 +28,7 @@ export function toolbarStatusOf(state: OutlineState, id: string): ToolbarStatus 
     canDeleteNode: couldDeleteNode,
     undo: state.past.length > 0,
     redo: state.future.length > 0,
+    relatedUrl: findNodeById(id, state.data)?.relatedUrl,
     canEditRichText: false,
     canEditNodeIcon: true,
     canInsertImage: !state.isMindmapInBrimLeaf,

@@ -28,10 +28,10 @@ export interface ItemProps {
 const { dispatch, getState } = appStore;
 
 /** A mouse button goes down on a row's content, or a finger has tapped it: one that scrolls doesn't count. */
-function handleItemClick(event: MouseEvent, { id, relatedUrl }: MindMapNode): void {
+function handleItemClick(event: MouseEvent, { id }: MindMapNode): void {
   const { editNodeId, isStandalone } = getState();
   report('focusChanged', { focus: 1 });
-  reportStatus(id, { relatedUrl, canEditRichText: Boolean(editNodeId) });
+  reportStatus(id, { canEditRichText: Boolean(editNodeId) });
   const field = event.currentTarget.querySelector<HTMLElement>('[contenteditable]');
   // A press beside the letters would take the focus from a text that stays open.
   if (field && field !== event.target && (event.target as Element).contains(field)) {
