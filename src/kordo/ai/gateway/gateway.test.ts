@@ -361,6 +361,20 @@ test('who types in a line of a growing answer that becomes a table goes on in th
   expect(shape(view)).toMatch(/^table.*!.*\|.* p\(below\)$/);
 });
 
+test('what one types behind a dash that becomes a rule stays', async () => {
+  open(p('|'), p('below'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: 'one\n\n-' });
+  await vi.waitFor(() => expect(shape(view)).toContain('ul('));
+  view.dispatch(view.state.tr.insertText('m'));
+  await gateway.send('CONTENT', { text: '--\n\ntwo' });
+  await vi.waitFor(() => expect(shape(view)).toContain('two'));
+  view.dispatch(view.state.tr.insertText('ine'));
+  await gateway.send('DONE');
+  await until('writeComplete');
+  expect(shape(view)).toBe('p(one) hr ul(li(p(mine|))) p(two) p(below)');
+});
+
 test('words typed into several blocks of a growing answer stay, and lines made between them', async () => {
   open(p('|'));
   writer.request({ writeToView: true });
