@@ -328,6 +328,15 @@ test.each([
   }
 });
 
+test('lines from the end of code and the one below it come as lines', async () => {
+  await start(code('a‹', 'b') + lines('c›'));
+  const { html } = copy();
+  editor.cleanup();
+  await start(code('d|'));
+  paste(html);
+  expect(savedWithCaret()).toContain(lines('d', 'b', 'c|'));
+});
+
 test('bars above and below a clipped page are copied with it, and leave no empty lines', async () => {
   const bar = '<div style="height: 4px; background-color: red;"></div>';
   await start(`${bar}${lines('a|')}${bar}`);

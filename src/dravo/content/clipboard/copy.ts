@@ -59,8 +59,10 @@ function dropTouchedChips(content: HTMLElement): void {
  * takes its place, and stands outside where the others are code. An element that is selected whole stays, such as the
  * coloured bar of a clipped page.
  */
-function keepOuterBreaks(content: HTMLElement, lines: Element, range: Range): void {
-  const { firstElementChild: first, lastElementChild: last } = lines;
+function keepOuterBreaks(content: HTMLElement, range: Range): void {
+  const [first, last] = (['firstElementChild', 'lastElementChild'] as const).map(side =>
+    isCodeBlock(content[side]) ? content[side]![side] : content[side],
+  );
   if (first === last) return;
   const isBreak = (edge: Element | null, container: Node) => {
     if (!isBlockNode(edge) || !isEmptyContent(edge) || edge.querySelector('br, td, th')) return false;
@@ -68,9 +70,13 @@ function keepOuterBreaks(content: HTMLElement, lines: Element, range: Range): vo
     return !!line && !line.isEqualNode(edge);
   };
   const [begins, ends] = [isBreak(first, range.startContainer), isBreak(last, range.endContainer)];
-  if (begins) first!.remove();
-  if (ends) last!.remove();
-  if (!lines.firstChild) lines.remove();
+  const takeOut = (edge: Element) => {
+    const around = edge.parentElement!;
+    edge.remove();
+    if (around !== content && !around.firstChild) around.remove();
+  };
+  if (begins) takeOut(first!);
+  if (ends) takeOut(last!);
   if (begins) content.prepend(createParagraph());
   if (ends) content.append(createParagraph());
 }
@@ -92,7 +98,7 @@ function pastableContent(given: Range): HTMLElement {
     wrapContent(content, around);
     if (around.matches('ul, ol, vq-table') || isCodeBlock(around)) break;
   }
-  keepOuterBreaks(content, isCodeBlock(around) ? content.firstElementChild! : content, range);
+  keepOuterBreaks(content, range);
   // The widths of the columns stand before the first row.
   const columns = closest(range.startContainer, 'table')?.querySelector(':scope > colgroup');
   const table = content.querySelector('table');
