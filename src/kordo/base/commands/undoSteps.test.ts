@@ -1,18 +1,18 @@
-import { history, undo, undoDepth } from 'prosemirror-history';
+import { undo, undoDepth } from 'prosemirror-history';
 import { Schema } from 'prosemirror-model';
 import { EditorState, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { expect, test } from 'vitest';
-import { inUndoSteps } from './undoSteps';
+import { inUndoSteps, undoHistory } from './undoSteps';
 
 test('a command is undone whole, and apart from what was typed right before and after it', () => {
   const schema = new Schema({ nodes: { doc: { content: 'text*' }, text: {} } });
   // Answers the command with a change of its own, which belongs to the command's.
   const addsMark = new Plugin({
     appendTransaction: (_transactions, _before, { tr }) =>
-      /B$/.test(tr.doc.textContent) ? tr.insertText('!') : null,
+      /^\w+B$/.test(tr.doc.textContent) ? tr.insertText('!', 0) : null,
   });
-  let state = EditorState.create({ schema, plugins: [history(), addsMark] });
+  let state = EditorState.create({ schema, plugins: [undoHistory(), addsMark] });
   const dispatch = (tr: typeof state.tr) => {
     state = state.apply(tr);
   };
@@ -32,5 +32,5 @@ test('a command is undone whole, and apart from what was typed right before and 
     undo(state, dispatch);
     texts.push(state.doc.textContent);
   }
-  expect(texts).toEqual(['aB!c', 'aB!', 'a', '']);
+  expect(texts).toEqual(['!aBc', '!aB', 'a', '']);
 });

@@ -1,5 +1,5 @@
 import { closeHistory, history } from 'prosemirror-history';
-import type { EditorState, Plugin, Transaction } from 'prosemirror-state';
+import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule, CommandModules } from './commandModule';
 
@@ -22,6 +22,24 @@ export const isUndoStep = (tr: Transaction): boolean => tr.docChanged && tr.getM
 
 /** Whether a change was added by a plugin to one of the user's. */
 export const isAppended = (tr: Transaction): boolean => tr.getMeta('appendedTransaction') !== undefined;
+
+/**
+ * The framework's history, but what is added to a change counts as no later than that. Writing that follows at
+ * once would be joined to a command otherwise.
+ */
+export function undoHistory(): Plugin {
+  const { spec } = history();
+  const { apply, ...state } = spec.state!;
+  return new Plugin({
+    ...spec,
+    state: {
+      ...state,
+      apply(tr, kept, ...states) {
+        return apply.call(this, isAppended(tr) ? tr.setTime(kept.prevTime) : tr, kept, ...states);
+      },
+    },
+  });
+}
 
 /** The history of a note that isn't shared would take back what others wrote. */
 export function withoutHistory(plugins: readonly Plugin[]): Plugin[] {

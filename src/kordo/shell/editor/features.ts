@@ -1,11 +1,10 @@
-import { history } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { EditorState, type Plugin } from 'prosemirror-state';
 import { aiFeature } from '../../ai/aiFeature';
 import { analyticsPlugin } from '../../base/analytics/analyticsPlugin';
 import { closeFoldedBlocks } from '../../base/blocks/foldedBlocks';
 import type { CommandModules } from '../../base/commands/commandModule';
-import { inUndoSteps } from '../../base/commands/undoSteps';
+import { inUndoSteps, undoHistory } from '../../base/commands/undoSteps';
 import { type EditorFeature, pluginsOf } from '../../base/editor/EditorFeature';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { calloutFeature } from '../../callout/calloutFeature';
@@ -57,7 +56,7 @@ const shellFeature: EditorFeature = {
       load: async () => (await import('../panels/NoteLinksBar')).NoteLinksBar,
     },
   },
-  plugins: () => [history(), analyticsPlugin()],
+  plugins: () => [undoHistory(), analyticsPlugin()],
 };
 
 /**
