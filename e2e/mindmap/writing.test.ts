@@ -601,6 +601,32 @@ test("the remark of one map's root that somebody is writing doesn't go on in ano
   expect((await editor.saved()).remark).toBeUndefined();
 });
 
+describe.each(['mindmap', 'outline'] as const)(
+  'the undo of the app leaves the words written before, in the %s',
+  view => {
+    const cards = JSON.stringify(['two', 'three'].map(id => node(id)));
+    test.each<[string, string, unknown]>([
+      ['a format', 'editnodemark', { format: 'bold', richTextEditorType: 1 }],
+      ['a heading', 'editnodeblock', { format: 'h1', value: 'h1', richTextEditorType: 1 }],
+      ['a paste', 'paste', { type: 'plain', value: 'two' }],
+      ['several pasted texts', 'paste', { html: cards, plain: 'two three' }],
+    ])('%s', async (_, command, value) => {
+      const editor = await open(view);
+      await write(editor, view, ' one');
+      await editor.press('Control+a');
+      if (command === 'paste') await editor.press('End');
+      const states = [await editor.saved()];
+      await editor.exec(command, value);
+      states.push(await editor.saved());
+      expect(states[1].children).not.toEqual(states[0].children);
+      await editor.exec('undo');
+      expect((await editor.saved()).children).toEqual(states[0].children);
+      await editor.exec('redo');
+      expect((await editor.saved()).children).toEqual(states[1].children);
+    });
+  },
+);
+
 test.each(['mindmap', 'outline'] as const)(
   'words that a key has undone are redone by the toolbar, and one writes on there (%s)',
   async view => {

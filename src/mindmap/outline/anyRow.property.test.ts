@@ -12,10 +12,12 @@ import { walkTree } from '../base/tree/walkTree';
 import { Outline } from './Outline';
 import { StandaloneOutline } from './standalone/StandaloneOutline';
 
+/** As the outline itself writes a text: one that comes back is spelt so. */
+const markup = (text: string) => `<p style='margin: 0;'>${text}</p>`;
 const node = (id: string, ...children: MindMapNode[]): MindMapNode => ({
   id,
   name: id,
-  html: `<p>${id}</p>`,
+  html: markup(id),
   children,
 });
 /** No letter occurs twice, and a few keys empty any text. */
@@ -24,7 +26,7 @@ const tree = () =>
     ...node('root', node('a', node('b', node('cd')), node('ef')), node('g', node('hj')), node('k')),
     id: '1',
     name: 'RS',
-    html: '<p>RS</p>',
+    html: markup('RS'),
   }) as MindMapRoot;
 
 const passing = 'id parent name children _children size wrappedText isFolded display'.split(' ');

@@ -75,6 +75,8 @@ function putCutBack(editor: RichTextEditor, markup: string): boolean {
 /** Where each paste has left the caret: the history itself knows only where it was before. */
 const caretsBehind = new WeakMap<object, Range>();
 
+export const isPaste = (step: object): boolean => caretsBehind.has(step);
+
 export function pasteText(editor: RichTextEditor, markup: string): void {
   const { undos } = editor.history;
   const former = undos.at(-1);

@@ -1,4 +1,5 @@
 import { createEditor, Node, Operation, Range, Transforms } from 'slate';
+import { isPaste } from './clipboardText';
 import type { RichTextEditor, RichTextValue } from './RichTextEditor';
 
 type Change = RichTextEditor['history']['undos'][number];
@@ -19,27 +20,35 @@ function takesWords({ selectionBefore, operations }: Change): boolean {
   return letters.reduce((sum, count) => sum + count, 0) < -3;
 }
 
+/** A paste, or a format that written words were given: neither goes with the words around it. */
+function standsAlone(change: Change): boolean {
+  const types = change.operations.map(({ type }) => type);
+  return isPaste(change) || (types.includes('set_node') && !types.includes('insert_text'));
+}
+
 /** The tree has the text from before the first change. */
-const firstLoss = (editor: RichTextEditor): number =>
-  editor.history.undos.findIndex((change, i) => i > 0 && takesWords(change));
+const beginsStep = (change: Change, i: number, changes: readonly Change[]): boolean =>
+  i > 0 && (takesWords(change) || standsAlone(change) || standsAlone(changes[i - 1]));
 
 export const hasFormerTexts = (editor: RichTextEditor | null | undefined): boolean =>
-  Boolean(editor) && firstLoss(editor!) > 0;
+  Boolean(editor?.history.undos.some(beginsStep));
 
 /**
- * The text as it stood each time before words went, the oldest first. Were all that is written one step of the tree,
- * no undo or redo would bring back words that had come and gone in it.
+ * The text as it stood each time before words went or came by a paste, or a format was given, the oldest first. Were
+ * all that is written one step of the tree, no undo or redo would bring back words that had come and gone in it, and
+ * who takes back a format would lose the words.
  */
 export function formerTexts(editor: RichTextEditor): RichTextValue[] {
-  const first = firstLoss(editor);
+  const { undos } = editor.history;
+  const first = undos.findIndex(beginsStep);
   if (first < 0) return [];
   const former = createEditor();
   former.children = structuredClone(editor.children);
   const texts: RichTextValue[] = [];
-  for (const change of editor.history.undos.slice(first).reverse()) {
-    for (const operation of [...change.operations].reverse())
+  for (let i = undos.length - 1; i >= first; i--) {
+    for (const operation of [...undos[i].operations].reverse())
       Transforms.transform(former, Operation.inverse(operation));
-    if (takesWords(change)) texts.unshift(editor.serializing(former));
+    if (beginsStep(undos[i], i, undos)) texts.unshift(editor.serializing(former));
   }
   return texts;
 }

@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { Editor } from 'slate';
 import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/promptClipboard';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
@@ -8,7 +9,13 @@ import { readTree } from '../../base/tree/nodeRecords';
 import { renewNode } from '../../base/tree/renewNode';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { isTextEmpty } from '../editing/caretPlaces';
-import { batchAppendChildNode, deleteNode, editNode, paste as pasteNodes } from '../store/actions';
+import {
+  batchAppendChildNode,
+  deleteNode,
+  editNode,
+  paste as pasteNodes,
+  updateNodeContent,
+} from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
 import { isTextAlone } from '../tree/nodeText';
 import { neighboursOf } from '../tree/shownNodes';
@@ -69,7 +76,12 @@ function insert(editor: RichTextEditor, { markup, others, rows }: Pasted): void 
   const { node, parent } = neighboursOf(data, editNodeId);
   const siblings = (parent ?? data).children ?? [];
   const position = parent && node ? siblings.indexOf(node) + 1 : siblings.length;
+  // The text that was pasted here comes and goes with the new items, as one step.
+  const text = editor.serializing();
+  editor.undo();
+  flushSync(() => editor.onChange());
   dispatch(batchAppendChildNode((parent ?? data).id, position, others));
+  dispatch(updateNodeContent(editNodeId, text, false));
 }
 
 const echoTime = 500;

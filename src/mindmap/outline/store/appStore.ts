@@ -1,5 +1,6 @@
 import { applyMiddleware, legacy_createStore, type Middleware } from 'redux';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
+import { hasFormerTexts } from '../../base/richText/formerTexts';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { placeOf, type WritingPlace } from '../../base/richText/writingPlace';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
@@ -29,10 +30,9 @@ const takeTextIn: Middleware<object, OutlineState> = store => next => action => 
   const state = store.getState();
   const editor = besideText.has((action as OutlineAction).type) ? undefined : state.text?.editor;
   if (editor) {
-    const steps = writtenSteps(state);
-    for (const value of steps) store.dispatch(updateNodeContent(state.editNodeId, value));
+    for (const value of writtenSteps(state)) store.dispatch(updateNodeContent(state.editNodeId, value));
     // The tree has these steps now.
-    if (steps.length > 1) editor.history = { undos: [], redos: [] };
+    if (hasFormerTexts(editor)) editor.history = { undos: [], redos: [] };
   }
   return next(action);
 };

@@ -12,11 +12,9 @@ export function writtenText({ text }: OutlineState): RichTextValue | undefined {
 }
 
 /** The same as the tree takes it in, each text a step: no undo or redo loses words that have come and gone meanwhile. */
-export function writtenSteps(state: OutlineState): RichTextValue[] {
-  const { editor } = state.text ?? {};
-  const former = editor ? formerTexts(editor) : [];
-  const text = former.length > 0 ? editor?.serializing() : writtenText(state);
-  return text ? [...former, text] : [];
+export function writtenSteps({ text }: OutlineState): RichTextValue[] {
+  const texts = text ? [...formerTexts(text.editor), text.editor.serializing()] : [];
+  return texts.filter(({ html }, i) => html !== (i ? texts[i - 1].html : text?.stored));
 }
 
 /** The note's tree as it would be if writing ended now. */
