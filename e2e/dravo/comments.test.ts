@@ -110,6 +110,21 @@ test('two people discuss a text, and the threads are there when the note is open
   expect(await bea.page.locator('body').getAttribute('class')).not.toContain('pr80');
 });
 
+test('what sends a comment on the window’s lowest line is in sight', { timeout: 60_000 }, async () => {
+  const { writers } = await share(lines(...Array(60).fill('above'), 'last', 'below'));
+  const [ana] = writers;
+  await ana.select('last');
+  await button(ana, 'Add a comment').click();
+  await ana.page.getByPlaceholder('Add a comment...').waitFor();
+  await ana.page
+    .locator('vq-comment')
+    .evaluate(text => scrollBy(0, text.getBoundingClientRect().bottom - innerHeight + 5));
+  await ana.page.keyboard.type('Why?');
+  await expect
+    .poll(() => button(ana, 'Post').evaluate(post => post.getBoundingClientRect().bottom <= innerHeight))
+    .toBe(true);
+});
+
 test('commented text is edited as any other, and keeps its thread', { timeout: 120_000 }, async () => {
   const { writers } = await share(
     lines('one <b>two</b> three', 'four five', '<a href="http://a.test/">six</a>'),

@@ -62,6 +62,7 @@ export function CommentEditor(props: CommentEditorProps) {
   const [tooltip, setTooltip] = useState<ReactNode>(null);
   const area = useRef<HTMLTextAreaElement>(null);
   const copy = useRef<HTMLDivElement>(null);
+  const controls = useRef<HTMLDivElement>(null);
 
   // A thread without a comment leaves no marker behind.
   useOpenEdit(initiater ? noteLives : undefined, { close: () => sendComment({ action: 'highlight' }) });
@@ -78,6 +79,13 @@ export function CommentEditor(props: CommentEditorProps) {
     const timer = setTimeout(() => document.activeElement === document.body && focus(), focusDelay);
     return () => clearTimeout(timer);
   }, [editing, initiater]);
+
+  // Text near the window's lower edge has its card there, and what sends the comment would stand below the edge.
+  const hasControls = editing || (creating && Boolean(editText));
+  useEffect(() => {
+    if (hasControls && area.current === document.activeElement)
+      controls.current!.scrollIntoView({ block: 'nearest' });
+  }, [hasControls]);
 
   function showContent(): void {
     const users = content.getSuggestions();
@@ -208,8 +216,8 @@ export function CommentEditor(props: CommentEditorProps) {
           </>
         )}
       </div>
-      {(editing || (creating && editText)) && (
-        <div role="toolbar" className={classes.controls}>
+      {hasControls && (
+        <div ref={controls} role="toolbar" className={classes.controls}>
           <button type="button" className={deletes ? classes.destroy : classes.primary} onClick={submit}>
             {loc.t(deletes ? 'Delete' : editing ? 'Save Changes' : 'Post')}
           </button>
