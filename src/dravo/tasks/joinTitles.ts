@@ -1,14 +1,16 @@
 import { commonPairs, gapsBetween, sharedEnds } from '../../common/data/commonPairs';
 
-/** What somebody has deleted of a text, and what they have written before each of its letters. */
+/** What somebody has deleted of a text, what they have written before each of its letters, and where that ends now. */
 function changesIn(base: string[], now: string[]) {
   const written = new Array<string>(base.length + 1).fill('');
   const deleted = new Set<number>();
+  const ends = new Set<number>();
   for (const { from, to, newFrom, newTo } of gapsBetween(commonPairs(base, now), base.length, now.length)) {
     written[from] = now.slice(newFrom, newTo).join('');
     for (let at = from; at < to; at++) deleted.add(at);
+    ends.add(newTo);
   }
-  return { written, deleted, cost: written.join('').length + 2 * deleted.size };
+  return { written, deleted, ends, cost: written.join('').length + 2 * deleted.size };
 }
 
 /** Fewer letters may be in both by chance. */
@@ -32,20 +34,30 @@ function both(one: string, other: string, isOtherFirst: boolean): string {
 
 /**
  * Two people have written in one title at a time, and each only tells the whole of it. The other one began with what
- * is nearest to their text of all that the title has been. If that was `heard` of them, they go on with their own word.
+ * is nearest to their text of all that the title has been. If that was `heard` of them, they go on with their own word
+ * where they were writing, and nowhere else.
  */
-export function joinTitles(known: Set<string>, shown: string, other: string, heard: Set<string>): string {
+export function joinTitles(
+  known: Set<string>,
+  shown: string,
+  other: string,
+  heard: Map<string, Set<number>>,
+): string {
   const [mine, theirs] = [Array.from(shown), Array.from(other)];
   const versions = Array.from(known, title => ({
     base: Array.from(title),
     ...changesIn(Array.from(title), theirs),
   }));
-  const { base, written, deleted } = versions.reduce((best, each) => (each.cost < best.cost ? each : best));
+  const { base, written, deleted, ends } = versions.reduce((best, each) =>
+    each.cost < best.cost ? each : best,
+  );
   const own = changesIn(base, mine);
+  const places = heard.get(base.join(''));
+  heard.set(other, ends);
   return written
     .map((text, at) => {
       const isKept = at < base.length && !deleted.has(at) && !own.deleted.has(at);
-      return both(own.written[at], text, heard.has(base.join(''))) + (isKept ? base[at] : '');
+      return both(own.written[at], text, places?.has(at) === true) + (isKept ? base[at] : '');
     })
     .join('');
 }

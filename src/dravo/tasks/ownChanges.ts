@@ -36,7 +36,9 @@ export function rememberChange({ data, ownChanges }: TasksState, record: TaskRec
   known?.dropQuestion?.();
   // An answer that was on its way has the task from before the first change.
   const { records, heard } =
-    known && now - known.at < patience ? known : { records: [data[record.id]], heard: new Set<string>() };
+    known && now - known.at < patience
+      ? known
+      : { records: [data[record.id]], heard: new Map<string, Set<number>>() };
   records.push(record);
   ownChanges.set(record.id, { records, heard, at: now, toldAt: now });
 }
@@ -77,7 +79,6 @@ export function withOwnChanges(editor: Editor, told: TaskRecord): TaskRecord {
     const titles = new Set([...known.records, shown].map(({ title }) => title));
     merged.title = joinTitles(titles, shown.title, answer.title, known.heard);
     known.records.push(answer);
-    known.heard.add(answer.title);
     if (!differences(merged, shown).length) {
       // Whoever wrote it hears of what is shown here, and tells of both. If not, the host has only theirs.
       known.dropQuestion = editor.life.setTimeout(() => {

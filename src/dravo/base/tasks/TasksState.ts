@@ -78,8 +78,8 @@ export type Dispatch = <Name extends keyof TaskActions>(action: Name, payload?: 
 export interface OwnChanges {
   /** The task before the first change, and after each. */
   records: TaskRecord[];
-  /** The titles that others had while one wrote here. */
-  heard: Set<string>;
+  /** The titles that others had while one wrote here, each with the places where they were writing. */
+  heard: Map<string, Set<number>>;
   /** When the last was made. */
   at: number;
   /** When the host last heard of the task, and when it answered with that. */
