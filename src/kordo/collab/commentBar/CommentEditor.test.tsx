@@ -24,6 +24,19 @@ test.each([
   root.unmount();
 });
 
+test('what sends a text on the lower edge comes into sight with its first letter', async () => {
+  const list = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(list);
+  root.render(<CommentEditor draftKey="low" placeholder="Write" onSend={vi.fn()} />);
+  const field = page.getByPlaceholder('Write');
+  await expect.element(field).toBeVisible();
+  list.style.cssText = `height: ${list.offsetHeight}px; padding-top: 40px; overflow: auto`;
+  await userEvent.type(field, 'a');
+  const bottom = () => page.getByRole('button').element().getBoundingClientRect().bottom;
+  await expect.poll(bottom).toBeLessThanOrEqual(list.getBoundingClientRect().bottom);
+  root.unmount();
+});
+
 test('what is written stays until it is sent or given up, however often its field goes', async () => {
   const field = page.getByPlaceholder('Write');
   const onSend = vi.fn<(text: string) => string | undefined>();

@@ -51,6 +51,13 @@ export function CommentEditor(props: CommentEditorProps) {
     area.focus({ preventScroll: true });
     area.setSelectionRange(area.value.length, area.value.length);
   }, [autoFocus]);
+  // What sends the text comes with its first letter, and would stand below the bar's lower edge.
+  const actions = useRef<HTMLDivElement>(null);
+  const hasActions = Boolean(value.trim() || onCancel);
+  useEffect(() => {
+    if (hasActions && field.current === document.activeElement)
+      actions.current?.scrollIntoView({ block: 'nearest' });
+  }, [hasActions]);
 
   // A host may not know everybody's name.
   const isMeant = ({ nickname }: Partial<Contact>) =>
@@ -150,9 +157,14 @@ export function CommentEditor(props: CommentEditorProps) {
           ))}
         </div>
       )}
-      {(value.trim() || onCancel) && (
+      {hasActions && (
         // biome-ignore lint/a11y: its buttons leave the focus to the field, and the note where it is.
-        <div className={classes.actions} onMouseDown={event => event.preventDefault()} onClick={leaveNote}>
+        <div
+          ref={actions}
+          className={classes.actions}
+          onMouseDown={event => event.preventDefault()}
+          onClick={leaveNote}
+        >
           {onCancel && (
             <button type="button" onClick={cancel}>
               {kordoL10n.t('Cancel')}
