@@ -179,6 +179,23 @@ test.each(['web', 'android'])(
   },
 );
 
+test('a word that is deleted right after it was written comes back alone', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { keyboard } = editor.page;
+  await editor.initialize();
+  await editor.setup('<vq-note><div>one</div></vq-note>');
+  await editor.page.getByText('one').click();
+  await keyboard.press('End');
+  await keyboard.type(' two three');
+  await keyboard.press('Control+Backspace');
+  const texts = [];
+  for (const key of ['Control+z', 'Control+z', 'Control+y']) {
+    await keyboard.press(key);
+    texts.push(await editor.page.locator('#vq-note').innerText());
+  }
+  expect(texts).toEqual(['one two three', 'one', 'one two three']);
+});
+
 test('Backspace takes back the table that was made of typed brackets', async () => {
   const editor = await EditorPage.open(browser, 'web');
   await editor.initialize();

@@ -24,6 +24,17 @@ export const isUndoStep = (tr: Transaction): boolean => tr.docChanged && tr.getM
 export const isAppended = (tr: Transaction): boolean => tr.getMeta('appendedTransaction') !== undefined;
 
 /**
+ * Whoever deletes a word too many right after writing gets that back alone. What an input method takes back belongs
+ * to the word that it writes.
+ */
+export function partLoss(tr: Transaction): void {
+  const isWriting = ![stepMeta, 'history$', 'composition', 'appendedTransaction', 'addToHistory'].some(
+    name => tr.getMeta(name) !== undefined,
+  );
+  if (isWriting && tr.before.content.size - tr.doc.content.size > 3) closeHistory(tr);
+}
+
+/**
  * The framework's history, but what is added to a change counts as no later than that. Writing that follows at
  * once would be joined to a command otherwise.
  */

@@ -6,7 +6,7 @@ import { Auth } from '../../../common/host/Auth';
 import { Cache } from '../../../common/host/Cache';
 import { hostRoutes, Router } from '../../../common/host/Router';
 import { registerBoxKinds } from '../../base/blocks/boxKinds';
-import { withinUndoStep } from '../../base/commands/undoSteps';
+import { partLoss, withinUndoStep } from '../../base/commands/undoSteps';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { followChange } from '../../base/document/keptRanges';
@@ -218,6 +218,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       if (editor.refuses(asked)) return;
       const tr = passOver(asked, this.state);
       keepFormat(tr, this.state);
+      partLoss(tr);
       const { state: next, transactions } = beginAtChange(this, tr).applyTransaction(tr);
       this.someProp('beforeDraw', tell => tell(this, next));
       this.updateState(next);
