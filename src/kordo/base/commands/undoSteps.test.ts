@@ -34,3 +34,14 @@ test('a command is undone whole, and apart from what was typed right before and 
   }
   expect(texts).toEqual(['!aBc', '!aB', 'a', '']);
 });
+
+test('what plugins add one after the other to a click in a new note is one step', () => {
+  const schema = new Schema({ nodes: { doc: { content: 'text*' }, text: {} } });
+  const follows = (text: string, added: string) =>
+    new Plugin({
+      appendTransaction: (_transactions, _before, { tr }) =>
+        tr.doc.textContent === text ? tr.insertText(added) : null,
+    });
+  const state = EditorState.create({ schema, plugins: [undoHistory(), follows('', 'a'), follows('a', 'b')] });
+  expect(undoDepth(state.apply(state.tr))).toBe(1);
+});

@@ -36,7 +36,7 @@ export function partLoss(tr: Transaction): void {
 
 /**
  * The framework's history, but what is added to a change counts as no later than that. Writing that follows at
- * once would be joined to a command otherwise.
+ * once would be joined to a command otherwise. With no time, as after an undo, each addition would be a step.
  */
 export function undoHistory(): Plugin {
   const { spec } = history();
@@ -46,7 +46,7 @@ export function undoHistory(): Plugin {
     state: {
       ...state,
       apply(tr, kept, ...states) {
-        return apply.call(this, isAppended(tr) ? tr.setTime(kept.prevTime) : tr, kept, ...states);
+        return apply.call(this, isAppended(tr) ? tr.setTime(kept.prevTime || tr.time) : tr, kept, ...states);
       },
     },
   });
