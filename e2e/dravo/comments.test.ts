@@ -119,10 +119,12 @@ test('what sends a comment on the window’s lowest line is in sight', { timeout
   await ana.page
     .locator('vq-comment')
     .evaluate(text => scrollBy(0, text.getBoundingClientRect().bottom - innerHeight + 5));
-  await ana.page.keyboard.type('Why?');
-  await expect
-    .poll(() => button(ana, 'Post').evaluate(post => post.getBoundingClientRect().bottom <= innerHeight))
-    .toBe(true);
+  for (const line of ['Why?', '\n\n\nAnd how?']) {
+    await ana.page.keyboard.type(line);
+    await expect
+      .poll(() => button(ana, 'Post').evaluate(post => post.getBoundingClientRect().bottom <= innerHeight))
+      .toBe(true);
+  }
 });
 
 test('commented text is edited as any other, and keeps its thread', { timeout: 120_000 }, async () => {

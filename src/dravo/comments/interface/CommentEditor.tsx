@@ -80,12 +80,14 @@ export function CommentEditor(props: CommentEditorProps) {
     return () => clearTimeout(timer);
   }, [editing, initiater]);
 
-  // Text near the window's lower edge has its card there, and what sends the comment would stand below the edge.
+  // Text near the window's lower edge has its card there, and what sends the comment would stand below the edge: with
+  // the first letter, and again with each further line.
   const hasControls = editing || (creating && Boolean(editText));
   useEffect(() => {
-    if (hasControls && area.current === document.activeElement)
+    const field = area.current;
+    if (hasControls && field === document.activeElement && field?.selectionEnd === editText.length)
       controls.current!.scrollIntoView({ block: 'nearest' });
-  }, [hasControls]);
+  }, [hasControls, editText]);
 
   function showContent(): void {
     const users = content.getSuggestions();
