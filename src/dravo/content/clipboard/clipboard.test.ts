@@ -328,13 +328,16 @@ test.each([
   }
 });
 
-test('lines from the end of code and the one below it come as lines', async () => {
-  await start(code('a‹', 'b') + lines('c›'));
+test.each([
+  [code('a‹', 'b'), code, ['d', 'b', 'c|']],
+  ['<div style="-vq-codeblock: true;">a‹</div>', lines, ['d', 'c|']],
+])('lines from the end of code and the one below it come as lines: %s', async (copied, block, after) => {
+  await start(copied + lines('c›'));
   const { html } = copy();
   editor.cleanup();
-  await start(code('d|'));
+  await start(block('d|'));
   paste(html);
-  expect(savedWithCaret()).toContain(lines('d', 'b', 'c|'));
+  expect(savedWithCaret()).toContain(lines(...after));
 });
 
 test('bars above and below a clipped page are copied with it, and leave no empty lines', async () => {

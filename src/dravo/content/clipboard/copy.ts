@@ -60,9 +60,11 @@ function dropTouchedChips(content: HTMLElement): void {
  * coloured bar of a clipped page.
  */
 function keepOuterBreaks(content: HTMLElement, range: Range): void {
-  const [first, last] = (['firstElementChild', 'lastElementChild'] as const).map(side =>
-    isCodeBlock(content[side]) ? content[side]![side] : content[side],
-  );
+  const [first, last] = (['firstElementChild', 'lastElementChild'] as const).map(side => {
+    const edge = content[side];
+    // The only line of code may be text right in its block.
+    return isCodeBlock(edge) && isBlockNode(edge![side]) ? edge![side] : edge;
+  });
   if (first === last) return;
   const isBreak = (edge: Element | null, container: Node) => {
     if (!isBlockNode(edge) || !isEmptyContent(edge) || edge.querySelector('br, td, th')) return false;
