@@ -624,6 +624,30 @@ describe.each(['mindmap', 'outline'] as const)(
       await editor.exec('redo');
       expect((await editor.saved()).children).toEqual(states[1].children);
     });
+
+    test.each<[string, string, unknown]>([
+      ['a heading', 'editnodeblock', { format: 'h1', value: 'h1', richTextEditorType: 1 }],
+      ['several pasted texts', 'paste', { html: cards, plain: 'two three' }],
+    ])('%s, given while a word is composed', async (_, command, value) => {
+      const editor = await open(view);
+      await write(editor, view, ' one ');
+      await composeWord(await editor.page.context().newCDPSession(editor.page), 'é');
+      await editor.exec(command, value);
+      await editor.exec('undo');
+      expect(await editor.shape()).toBe('Root(a one é b)');
+    });
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
+  'who undoes pasted lines by a key writes on where they were put (%s)',
+  async view => {
+    const editor = await open(view);
+    await write(editor, view, ' one');
+    await editor.press('ArrowLeft');
+    await editor.exec('paste', { type: 'plain', value: 'two\nthree' });
+    await editor.press('Control+z', '"!"');
+    expect(await editor.shape()).toBe('Root(a on!e b)');
   },
 );
 

@@ -90,9 +90,15 @@ export function pasteText(editor: RichTextEditor, markup: string): void {
 
 /** The browser's own copy, cut and drag leave the same on the clipboard as the host's, and take it back as whole. */
 export function withClipboard(editor: RichTextEditor): RichTextEditor {
-  const { insertData, redo } = editor;
+  const { insertData, undo, redo } = editor;
   // Other apps on the same framework leave nodes of kinds of their own there: their text is taken.
   editor.insertFragmentData = () => false;
+  editor.undo = () => {
+    const caret = editor.history.undos.at(-1)?.selectionBefore;
+    undo();
+    // Where every line has given way to others, none is left.
+    if (caret && !editor.selection) Transforms.select(editor, caret);
+  };
   editor.redo = () => {
     const step = editor.history.redos.at(-1);
     redo();

@@ -8,6 +8,7 @@ import {
   IS_COMPOSING,
   targetRange,
 } from 'slate-dom';
+import { HistoryEditor } from 'slate-history';
 import { ReactEditor } from 'slate-react';
 import type { NoteLife } from '../../../common/note/NoteLife';
 import { isAheadOfEditor } from './blocksAsShown';
@@ -63,7 +64,8 @@ export function takeInLetters(editor: RichTextEditor): void {
  */
 export function finishComposing(editor: RichTextEditor): void {
   catchUpSelection(editor);
-  if (isAheadOfEditor(editor)) {
+  const isAhead = isAheadOfEditor(editor);
+  if (isAhead) {
     const field = ReactEditor.toDOMNode(editor, editor);
     flushSync(() => {
       // Only the loss of the focus makes every input method hand its word over.
@@ -75,6 +77,8 @@ export function finishComposing(editor: RichTextEditor): void {
     });
   }
   settleFormat(editor);
+  // The history takes all changes of one turn for one step: undoing the command would take the word, too.
+  if (isAhead) HistoryEditor.setSplittingOnce(editor, true);
 }
 
 interface Writing {
