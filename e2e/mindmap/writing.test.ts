@@ -671,11 +671,11 @@ test.each(['mindmap', 'outline'] as const)(
     const step = (name: string) => editor.page.getByRole('button', { name }).click();
     await write(editor, view, ' one');
     await editor.press('ControlOrMeta+b', '" two"', 'ControlOrMeta+z');
+    // All of the bold word: its first letter, too.
+    expect(await editor.shape()).toBe('Root(a one b)');
     // One goes on there as by keys.
-    for (const shape of ['Root(a one b)', 'Root(a b)']) {
-      await step('Undo');
-      expect(await editor.shape()).toBe(shape);
-    }
+    await step('Undo');
+    expect(await editor.shape()).toBe('Root(a b)');
     await editor.exec('undo');
     await step('Redo');
     expect(await editor.shape()).toBe('Root(a one two b)');
