@@ -10,6 +10,7 @@ import {
 } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { useOpenEdit } from '../../../common/note/useNote';
+import { useActionsInSight } from '../../../common/ui/controls/useActionsInSight';
 import { AnchoredTooltip } from '../../../common/ui/tooltip/AnchoredTooltip';
 import { noteLives } from '../../base/editor/noteLives';
 import { loc } from '../../base/l10n/loc';
@@ -62,7 +63,6 @@ export function CommentEditor(props: CommentEditorProps) {
   const [tooltip, setTooltip] = useState<ReactNode>(null);
   const area = useRef<HTMLTextAreaElement>(null);
   const copy = useRef<HTMLDivElement>(null);
-  const controls = useRef<HTMLDivElement>(null);
 
   // A thread without a comment leaves no marker behind.
   useOpenEdit(initiater ? noteLives : undefined, { close: () => sendComment({ action: 'highlight' }) });
@@ -80,14 +80,9 @@ export function CommentEditor(props: CommentEditorProps) {
     return () => clearTimeout(timer);
   }, [editing, initiater]);
 
-  // Text near the window's lower edge has its card there, and what sends the comment would stand below the edge: with
-  // the first letter, and again with each further line.
-  const hasControls = editing || (creating && Boolean(editText));
-  useEffect(() => {
-    const field = area.current;
-    if (hasControls && field === document.activeElement && field?.selectionEnd === editText.length)
-      controls.current!.scrollIntoView({ block: 'nearest' });
-  }, [hasControls, editText]);
+  // Text near the window's lower edge has its card there.
+  const hasControls = Boolean(editing || (creating && editText));
+  const controls = useActionsInSight(area, editText, hasControls);
 
   function showContent(): void {
     const users = content.getSuggestions();

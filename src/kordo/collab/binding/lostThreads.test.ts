@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model';
 import { Plugin, Selection, TextSelection } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
 import { applyUpdate } from 'yjs';
@@ -19,6 +20,21 @@ const comments = () => new Plugin({ props: { threadState: id => (deleted.has(id)
 const comment = ({ view }: Client, id: string, from: number, to: number) =>
   view.dispatch(addCommentMark(view.state.tr, from, to, { id, status: 0 }).setMeta('addToHistory', false));
 
+/** Cuts a part out, and pastes it back elsewhere. */
+function move({ view }: Client, from: number, to: number, place: number): void {
+  const part = view.state.doc.slice(from, to);
+  view.dispatch(asCut(view.state.tr.delete(from, to)));
+  view.dispatch(asPaste(view.state.tr.replace(place, place, part)));
+}
+
+/** Three people in one note. Their numbers decide the order of what they write at one place at once. */
+async function openThree(lines: Node[], numbers: number[] = []): Promise<Client[]> {
+  const clients = [0, 1, 2].map(i => openShared(i ? [] : lines, [comments()], numbers[i]));
+  await started();
+  synchronize(...clients);
+  return clients;
+}
+
 const commented = ({ view }: Client) =>
   view.state.doc
     .firstChild!.children.map(({ text, marks }) => `${text}:${marks.map(({ attrs }) => attrs.id).sort()}`)
@@ -29,13 +45,7 @@ test.each([
   ['words that overlap', [1, 4], [3, 6], 'wo:a r:a,b ds:b'],
   ['a word and one of its letters', [1, 5], [2, 3], 'w:a o:a,b rd:a s:'],
 ])('two who comment on %s at once both keep their thread', async (_what, first, second, expected) => {
-  const [a, b, c] = [
-    openShared([p('words')], [comments()]),
-    openShared([], [comments()]),
-    openShared([], [comments()]),
-  ];
-  await started();
-  synchronize(a, b, c);
+  const [a, b, c] = await openThree([p('words')]);
   comment(a, 'a', first[0], first[1]);
   comment(b, 'b', second[0], second[1]);
   for (let round = 0; round < 4; round++) synchronize(a, b, c);
@@ -159,9 +169,7 @@ test.each([
     comment(b, 'older', from, to);
     synchronize(a, b);
     comment(a, 'new', 5, 14);
-    const words = b.view.state.doc.slice(5, 14);
-    b.view.dispatch(asCut(b.view.state.tr.delete(5, 14)));
-    b.view.dispatch(asPaste(b.view.state.tr.replace(1, 1, words)));
+    move(b, 5, 14, 1);
     for (let round = 0; round < 2; round++) synchronize(a, b);
     for (const { view } of [a, b]) {
       const texts = view.state.doc.firstChild!.children;
@@ -184,11 +192,7 @@ test('a comment goes with a line that another cuts and pastes along with one tha
   await started();
   synchronize(a, b);
   comment(a, 'a', 7, 20);
-  const { doc, tr } = b.view.state;
-  b.view.dispatch(asCut(tr.delete(0, 21)));
-  const { tr: paste } = b.view.state;
-  const end = paste.doc.content.size;
-  b.view.dispatch(asPaste(paste.replace(end, end, doc.slice(0, 21))));
+  move(b, 0, 21, b.view.state.doc.content.size - 21);
   for (let round = 0; round < 2; round++) synchronize(a, b);
   for (const { view } of [a, b]) {
     const { text, marks } = view.state.doc.lastChild!.firstChild!;
@@ -296,21 +300,13 @@ test('two who comment on words keep their threads, though another parts those me
 });
 
 test('pages agree on a word that one writes within a comment while another pastes commented lines there', async () => {
-  const [a, b, c] = [
-    openShared([p('ab'), p('cd ef'), p('gh')], [comments()], 1),
-    openShared([], [comments()], 3),
-    openShared([], [comments()], 2),
-  ];
-  await started();
-  synchronize(a, b, c);
+  const [a, b, c] = await openThree([p('ab'), p('cd ef'), p('gh')], [1, 3, 2]);
   comment(c, 'c', 6, 10);
   comment(b, 'b', 1, 3);
   synchronize(a, b, c);
   c.view.dispatch(c.view.state.tr.insertText('xy', 2));
   synchronize(a, c);
-  const lines = b.view.state.doc.slice(7, 12);
-  b.view.dispatch(asCut(b.view.state.tr.delete(7, 12)));
-  b.view.dispatch(asPaste(b.view.state.tr.replace(2, 2, lines)));
+  move(b, 7, 12, 2);
   for (let round = 0; round < 4; round++) synchronize(a, b, c);
   expect([a, b, c].map(commented)).toEqual(Array(3).fill('axy:b  ef:c'));
   for (const client of [a, b, c]) client.outbox.length = 0;
@@ -319,22 +315,14 @@ test('pages agree on a word that one writes within a comment while another paste
 });
 
 test('a letter that one writes beside a comment stays without it, though others part the line and comment there', async () => {
-  const [a, b, c] = [
-    openShared([p('ab'), p('cd')], [comments()], 2),
-    openShared([], [comments()], 3),
-    openShared([], [comments()], 1),
-  ];
-  await started();
-  synchronize(a, b, c);
+  const [a, b, c] = await openThree([p('ab'), p('cd')], [2, 3, 1]);
   comment(a, 'a', 1, 2);
   synchronize(a, b);
   a.view.dispatch(a.view.state.tr.split(2));
   comment(b, 'b', 2, 3);
   c.view.dispatch(c.view.state.tr.insertText('x', 2));
   synchronize(b, c);
-  const letter = c.view.state.doc.slice(1, 2);
-  c.view.dispatch(asCut(c.view.state.tr.delete(1, 2)));
-  c.view.dispatch(asPaste(c.view.state.tr.replace(1, 1, letter)));
+  move(c, 1, 2, 1);
   for (let round = 0; round < 5; round++) synchronize(a, b, c);
   for (const { view } of [a, b, c]) {
     const line = view.state.doc.child(1).children;

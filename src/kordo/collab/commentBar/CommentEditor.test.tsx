@@ -24,16 +24,18 @@ test.each([
   root.unmount();
 });
 
-test('what sends a text on the lower edge comes into sight with its first letter', async () => {
+test('what sends a text on the lower edge comes into sight with its first letter, and stays there', async () => {
   const list = document.body.appendChild(document.createElement('div'));
   const root = createRoot(list);
   root.render(<CommentEditor draftKey="low" placeholder="Write" onSend={vi.fn()} />);
   const field = page.getByPlaceholder('Write');
   await expect.element(field).toBeVisible();
   list.style.cssText = `height: ${list.offsetHeight}px; padding-top: 40px; overflow: auto`;
-  await userEvent.type(field, 'a');
   const bottom = () => page.getByRole('button').element().getBoundingClientRect().bottom;
-  await expect.poll(bottom).toBeLessThanOrEqual(list.getBoundingClientRect().bottom);
+  for (const keys of ['a', '{Shift>}{Enter}{Enter}{/Shift}b']) {
+    await userEvent.type(field, keys);
+    await expect.poll(bottom).toBeLessThanOrEqual(list.getBoundingClientRect().bottom);
+  }
   root.unmount();
 });
 

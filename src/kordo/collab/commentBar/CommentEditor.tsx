@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { useActionsInSight } from '../../../common/ui/controls/useActionsInSight';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { Contact } from '../../base/store/slices/sidebars/commentRecords';
@@ -51,13 +52,8 @@ export function CommentEditor(props: CommentEditorProps) {
     area.focus({ preventScroll: true });
     area.setSelectionRange(area.value.length, area.value.length);
   }, [autoFocus]);
-  // What sends the text comes with its first letter, and would stand below the bar's lower edge.
-  const actions = useRef<HTMLDivElement>(null);
   const hasActions = Boolean(value.trim() || onCancel);
-  useEffect(() => {
-    if (hasActions && field.current === document.activeElement)
-      actions.current?.scrollIntoView({ block: 'nearest' });
-  }, [hasActions]);
+  const actions = useActionsInSight(field, value, hasActions);
 
   // A host may not know everybody's name.
   const isMeant = ({ nickname }: Partial<Contact>) =>
