@@ -65,9 +65,6 @@ function selectText(cell: Cell): void {
 /** Keys in tables, and what a selection means there. */
 export class TableKeys extends BasePlugin {
   override readonly activeOnUneditableFields = true;
-  /** False while an undo or redo changes the tables. */
-  private selectable = true;
-  private cancelRestoring?: () => void;
   private lastKeyState: KeyState | null = null;
   /** The arrow key that is moving the caret, in a table or outside. */
   private arrow: string | null = null;
@@ -176,11 +173,9 @@ export class TableKeys extends BasePlugin {
       editor.undoRedo?.makeRoom(() => replaceSelection(editor) !== null);
   }
 
-  /** On a busy page what was still to be done with the caret would take it away from where the press puts it. */
   override handleMouseDown({ target }: MouseEvent): void {
     this.arrow = null;
     this.lastKeyState = null;
-    if (!this.selectable) this.restoreTables();
     if (vqTablefor(target as Node)) return;
     clear();
   }
@@ -247,8 +242,6 @@ export class TableKeys extends BasePlugin {
   }
 
   override handleNativeSelectionChange(): void {
-    // A key that comes right after an undo would meet no selected cells, but a range around the table.
-    if (!this.selectable) this.restoreTables();
     const { state } = this;
     const editor = this.editor!;
     const range = editor.getRange();
@@ -286,7 +279,7 @@ export class TableKeys extends BasePlugin {
     if (hasLeftCell && navigateByKeyState(key)) return;
     clear();
     setActive(state.vqTable, state.cell);
-    if (!this.selectable || !state.isSelection || !state.vqTable) return;
+    if (!state.isSelection || !state.vqTable) return;
     const focus = (key?.shiftKey && navigatedFocusSelectionCell(key)) || state.focusCell;
     create(state.vqTable, this.editor!.multirange, state.cell, focus);
   }
@@ -296,20 +289,17 @@ export class TableKeys extends BasePlugin {
     this.tableOffsets = this.tables.map(table => table.querySelector('.container')?.scrollLeft ?? 0);
     clear();
     this.state.lastRangeState = null;
-    this.selectable = false;
   }
 
   override handleAfterExecCommand({ command }: CommandEvent): void {
     if (this.editor!.readOnly) clear();
     if (command !== 'undo' && command !== 'redo') return;
-    this.cancelRestoring = this.editor!.life.setTimeout(() => this.restoreTables());
+    this.restoreTables();
   }
 
-  /** What an undo brings back are new elements. */
+  /** What an undo brings back are new elements. Commands and keys may come at once. */
   private restoreTables(): void {
-    this.cancelRestoring?.();
     if (!exists()) for (const proxy of document.querySelectorAll('cursor-proxy')) proxy.remove();
-    this.selectable = true;
     const { tables, tableOffsets } = this;
     // The marks of the active table were taken back, too.
     const active = getActive();
