@@ -652,6 +652,16 @@ test.each(['mindmap', 'outline'] as const)(
 );
 
 test.each(['mindmap', 'outline'] as const)(
+  'a single letter in a format of its own stays when the words behind it are undone (%s)',
+  async view => {
+    const editor = await open(view);
+    await write(editor, view, ' H');
+    await editor.press('ControlOrMeta+b', '"2"', 'ControlOrMeta+b', '"O"', 'ControlOrMeta+z');
+    expect(await editor.shape()).toBe('Root(a H2 b)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
   'words that a key has undone are redone by the toolbar, and one writes on there (%s)',
   async view => {
     const editor = await open(view);

@@ -46,8 +46,8 @@ function withPromptCaret(editor: RichTextEditor): RichTextEditor {
 /**
  * The history takes letters for one step as long as nothing comes between them. After one that has replaced words of
  * several formats, the editor tidies up what is left of these: the next letter still belongs to that step. So does the
- * one behind a letter that begins a format, a word that is composed over others, which go when it is begun, and
- * whatever a phone's keyboard makes of its word.
+ * one behind a letter that begins a format, unless it begins another, a word that is composed over others, which go
+ * when it is begun, and whatever a phone's keyboard makes of its word.
  */
 function withWholeSteps(editor: RichTextEditor): RichTextEditor {
   const { insertText, deleteFragment } = editor;
@@ -57,7 +57,7 @@ function withWholeSteps(editor: RichTextEditor): RichTextEditor {
     const { selection, history, marks } = editor;
     const caret = selection && Range.isCollapsed(selection) && selection.anchor;
     const { step, end } = replacing;
-    const goesOn = caret && end && Point.equals(caret, end) && step === history.undos.at(-1);
+    const goesOn = caret && !marks && end && Point.equals(caret, end) && step === history.undos.at(-1);
     if (goesOn || isInWord(editor)) HistoryEditor.withMerging(editor, () => insertText(text, options));
     else insertText(text, options);
     replacing = selection && (!caret || marks) ? stepSoFar() : {};
