@@ -1,7 +1,7 @@
 import type { Schema } from 'prosemirror-model';
 import { inertDocument } from '../../common/dom/inertDocument';
 import type { Further } from '../../common/trust/cleanMarkup';
-import { moveChildren } from '../base/page/domNodes';
+import { moveChildren, replaceElementTag } from '../base/page/domNodes';
 import { cryptPlaceholderImage } from '../base/schema/editorConstants';
 import { cleaning } from '../base/vqml/cleaning.carried';
 import { removeStyleProperty } from '../base/vqml/styles';
@@ -31,6 +31,17 @@ function removeForeignEmbeds(root: Element): void {
     if (!embed.getAttribute('data-hash') && !embed.getAttribute('hash') && !embed.id) embed.remove();
     for (const name of ['src', 'url', 'data-url'])
       if (/^\s*(?:https?:|\/\/)/i.test(embed.getAttribute(name) ?? '')) embed.removeAttribute(name);
+  }
+}
+
+/** The older editor shows a document's pages, or draws a tile, and copies them in the size that they have there. */
+function embedFiles(root: ParentNode): void {
+  const shownFiles = 'object[data-hash], img.vq-media-rendered[data-hash]';
+  for (const shown of root.querySelectorAll<HTMLElement>(shownFiles)) {
+    shown.style.height = '';
+    for (const name of ['width', 'height']) shown.removeAttribute(name);
+    shown.replaceChildren();
+    replaceElementTag(shown, 'embed');
   }
 }
 
@@ -95,6 +106,7 @@ export function cleanClipboard(dom: Element | DocumentFragment, schema: Schema, 
   for (const block of dom.querySelectorAll('[data-foreigncontent]'))
     block.setAttribute('vqml', block.innerHTML);
   lockAgain(dom);
+  embedFiles(dom);
   keepDrawnText(dom);
   removeChoices(dom);
   schema.cached.clipboardFurther ??= furtherOf(schema);

@@ -1295,6 +1295,20 @@ test.each([
   expect(view.state.doc.textContent).toContain(words);
 });
 
+const pdf = 'class="vq-media vq-media-file vq-media-pdf" data-hash="aa11" data-type="application/pdf"';
+
+test.each([
+  ['Windows', `<object ${pdf} style="height: 800px;"><param name="filename" value=""></object><br>`],
+  ['macOS', `<embed ${pdf} type="corvanta/x-pdf" id="vq-media:application/pdf:aa11"><br>`],
+  ['Android', `<img ${pdf.replace('vq', 'vq-media-rendered vq')} src="data:," width="320" height="60">`],
+])('a PDF alone in its line comes out of the older editor on %s', (_, shown) => {
+  const view = editor();
+  const value = `<div style="-vq-clipboard: true;">a</div><div>${shown}</div><div>b</div>`;
+  paste(view, { value, resources: [{ hash: 'aa11', mime: 'application/pdf' }] });
+  expect(view.state.doc.toString()).toBe('doc(p("a"), file, p("b"))');
+  expect(view.state.doc.child(1).attrs).toMatchObject({ hash: 'aa11', width: null, height: null });
+});
+
 test('foreign markup becomes ordinary blocks in a step of its own', () => {
   const view = editor();
   paste(view, '<div><p style="float:left">a</p><p>b</p></div>');

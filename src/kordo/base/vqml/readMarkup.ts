@@ -17,7 +17,7 @@ function removeTrailingBreaks(fragment: DocumentFragment): void {
     const line = node.parentNode;
     if (node.nextSibling || !line || !node.previousSibling || isBlock(node.previousSibling)) continue;
     if (node.previousSibling.nodeName === 'BR') continue;
-    if (/[^ \t\r\n\f]/.test(line.textContent!) || (line as Element).querySelector('vq-todo, vq-crypt'))
+    if (/[^ \t\r\n\f]/.test(line.textContent!) || (line as Element).querySelector('vq-todo, vq-crypt, embed'))
       br.remove();
     else if (line !== fragment) (line as Element).replaceChildren(br);
   }
