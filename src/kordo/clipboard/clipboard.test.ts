@@ -1165,6 +1165,14 @@ describe('copying', () => {
     expect(paste(view, html)).toBe(String(doc));
   });
 
+  test('what is cut from code on to below it comes back, though code asks for text alone', () => {
+    const view = editor('<div style="--vq-codeblock:true">code</div><hr/><table><tr><td>a</td></tr></table>');
+    const { doc } = view.state;
+    const { html } = copy(view, 3, doc.content.size, 'cut');
+    expect(view.state.doc.toString()).toBe('doc(codeblock("co"))');
+    expect(paste(view, { value: html, matchStyle: true })).toBe(String(doc));
+  });
+
   test('commented words that are cut take their comment to where they are pasted first', () => {
     const view = editor('<p>one two <b>three</b></p><p>below</p>');
     const mark = view.state.schema.marks.comment.create({ id: 'a', status: 0 });

@@ -81,7 +81,9 @@ function adapted(view: EditorView, slice: Slice, options: PasteOptions): Slice {
 export function insertSlice(view: EditorView, content: Slice, options: PasteOptions): void {
   const pasted = textOfCell(content);
   writeBelowBlock(view);
-  const putBack = !options.matchStyle && putCutBack(view.state, options.pasteValue ?? '');
+  // Code asks for text alone, also where more than code has just been cut.
+  const asText = options.matchStyle && !hasRole(view.state.selection.$from.parent, 'code');
+  const putBack = !asText && putCutBack(view.state, options.pasteValue ?? '');
   if (putBack) view.dispatch(putBack);
   // Where nothing comes, as of a picture that the host couldn't fetch, the selected lines stay.
   else if (pasted.size) {
