@@ -124,6 +124,16 @@ test.each([
     'doc(todolist(li(p("a")), li(p("<b>"))))',
   ],
   [
+    'phrases side by side stay apart, but for those of code',
+    '<div style="display: flex; gap: 8px"><span>a</span><a>b</a></div><pre><code style="display: flex"><b>c</b><b>.d</b></code></pre>',
+    'doc(p("a b"), codeblock("c.d"))',
+  ],
+  [
+    'what can be folded is a line below its title',
+    '<summary>a</summary><slot style="display: block">b</slot>',
+    'doc(p("a"), p("b"))',
+  ],
+  [
     'readings above words get brackets',
     '<p><ruby>東<rt>とう</rt>京<rt>きょう</rt></ruby></p>',
     'doc(p("東(とう)京(きょう)"))',

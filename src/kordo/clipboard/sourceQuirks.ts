@@ -2,6 +2,7 @@ import { parseColour } from '../../common/colour/parseColour';
 import { bracketReadings } from '../../common/dom/bracketReadings';
 import { dropIdleNumbers } from '../../common/dom/dropIdleNumbers';
 import { inertDocument } from '../../common/dom/inertDocument';
+import { partPhrases } from '../../common/dom/partPhrases';
 import { fragmentToHtml, htmlToFragment, replaceElementTag, replaceWithAll } from '../base/page/domNodes';
 import { getStyleProperty, removeStyleProperty } from '../base/vqml/styles';
 
@@ -108,6 +109,7 @@ export function repairSourceQuirks(root: ParentNode): void {
   for (const list of root.querySelectorAll('ol[data-start]')) list.removeAttribute('data-start');
   dropIdleNumbers(root);
   bracketReadings(root);
+  partPhrases(root);
   for (const phrase of root.querySelectorAll('span[data-type]')) phrase.removeAttribute('data-type');
   // Blogs colour words by marks without a ground.
   for (const mark of root.querySelectorAll('mark'))

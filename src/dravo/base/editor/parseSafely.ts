@@ -2,6 +2,7 @@ import { bracketReadings } from '../../../common/dom/bracketReadings';
 import { dropIdleNumbers } from '../../../common/dom/dropIdleNumbers';
 import { readForeignBoxes } from '../../../common/dom/foreignBoxes';
 import { parseInert } from '../../../common/dom/inertDocument';
+import { partPhrases } from '../../../common/dom/partPhrases';
 import { cleanForeignMarkup, cleanStoredMarkup } from '../../../common/trust/cleanMarkup';
 import { changeTagName, flattenElement } from '../dom/changeNodes';
 import { type ContentFormat, format } from './format';
@@ -86,6 +87,7 @@ export function parseSafely(
   if (isForeign) {
     dropIdleNumbers(content);
     bracketReadings(content);
+    partPhrases(content);
   }
   // In many pages a heading is a button, which shows what is below it.
   if (isForeign)

@@ -141,6 +141,12 @@ test.each<[string, string, string | object, string]>([
     `${lines('x')}${table(lines('a1', '2|'))}${lines('y')}`,
   ],
   [
+    'phrases that a page sets side by side',
+    lines('|'),
+    '<div style="display: flex; gap: 8px"><span>a</span><span>b</span></div>',
+    lines('a b|'),
+  ],
+  [
     'words with readings above them',
     lines('|'),
     '<ruby>東<rt>とう</rt>京<rt>きょう</rt></ruby>',

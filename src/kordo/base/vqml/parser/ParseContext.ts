@@ -26,8 +26,8 @@ export interface MarkupParseOptions extends Omit<ParseOptions, 'findPositions'> 
 const tagSet = (names: string) => new Set(names.split(' '));
 
 const blockTags = tagSet(
-  'address article aside blockquote body canvas dd div dl fieldset figcaption figure footer form h1 h2 h3 h4 ' +
-    'h5 h6 header hgroup hr li noscript ol output p pre section table tfoot ul',
+  'address article aside blockquote body canvas dd details div dl fieldset figcaption figure footer form h1 h2 ' +
+    'h3 h4 h5 h6 header hgroup hr li main nav noscript ol output p pre section summary table tfoot ul',
 );
 
 /** Elements that no rule need name: what they hold is no text of the document. */
