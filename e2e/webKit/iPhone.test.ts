@@ -233,3 +233,29 @@ test.each([
   await browser.press('End', 'Control+Shift+u', '"4f60"', 'Enter');
   await expect.poll(saved).toEqual(['ab你']);
 });
+
+test('who scrolls up in a note reads on while pictures, recordings and players above come', async () => {
+  const player = '<a href="https://v.example/p" style="--vq-type:onlinevideo;">video</a>';
+  const blocks = ['picture', 'audio'].map(name => `<div>line</div>${media(name as 'audio')}`);
+  await open(`${blocks.join('')}<div>line</div>${player}`.repeat(14) + blocks.join(''));
+  const atEnd = () =>
+    browser.run(() => {
+      scrollTo(0, document.documentElement.scrollHeight);
+      const last = [...document.querySelectorAll('#vq-note .image-warp')].at(-1);
+      return !!last?.querySelector('img')?.offsetHeight && !!document.querySelector('#vq-note .audio-times');
+    });
+  await expect.poll(atEnd).toBe(true);
+  const shifts = await browser.run(async () => {
+    const lines = [...document.querySelectorAll('#vq-note .p')];
+    const found: number[] = [];
+    for (let i = 0; i < 15; i++) {
+      const read = lines.find(line => line.getBoundingClientRect().top > 0)!;
+      const before = read.getBoundingClientRect().top;
+      scrollBy(0, -100);
+      await new Promise(resolve => setTimeout(resolve, 200));
+      found.push(Math.round(read.getBoundingClientRect().top - before));
+    }
+    return found;
+  });
+  expect(shifts).toEqual(shifts.map(() => 100));
+});

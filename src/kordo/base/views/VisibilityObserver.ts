@@ -27,13 +27,8 @@ class ElementVisibility {
   private readonly watches = new Map<Element, Watch>();
   private isAllShown = false;
   private readonly observer = this.observerWith();
-  /**
-   * Sees a block one window's height before the reader does. Not in Safari: it keeps no text in place when something
-   * above grows.
-   */
-  private readonly earlyObserver = this.observerWith({
-    rootMargin: CSS.supports('overflow-anchor', 'auto') ? '100% 0%' : '0%',
-  });
+  /** Sees a block one window's height before the reader does. */
+  private readonly earlyObserver = this.observerWith({ rootMargin: '100% 0%' });
 
   /**
    * With `once`, the callback hears only of the first time that the element is seen. `atOnce` is for elements

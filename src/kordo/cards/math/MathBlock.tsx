@@ -7,6 +7,7 @@ import type { StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { blockAt, copyBlock, deleteBlock, selectBlock } from '../../base/views/blockActions';
+import { growInPlace } from '../../base/views/growInPlace';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
@@ -30,12 +31,13 @@ function editBlock(block: NodeViewProps): void {
 }
 
 /** Typesetting takes its time: a formula waits until it comes on screen, or the note is printed. */
-function useSeen(dom: HTMLElement): boolean {
+function useSeen({ dom, view }: NodeViewProps): boolean {
   const [isSeen, setSeen] = useState(() => document.body.classList.contains('printMode'));
   useLayoutEffect(() => {
-    VisibilityObserver.observe(dom, () => setSeen(true), true, { atOnce: true });
+    const see = () => growInPlace(view, () => setSeen(true));
+    VisibilityObserver.observe(dom, see, true, { atOnce: true, early: true });
     return () => VisibilityObserver.unobserve(dom);
-  }, [dom]);
+  }, [dom, view]);
   return isSeen;
 }
 
@@ -78,7 +80,7 @@ export function MathBlock(block: NodeViewProps) {
   const [formula, setFormula] = useState<HTMLElement | null>(null);
   const isHovered = useBlockHover(dom);
   const isEdited = useStoreValue(isDialogShown);
-  const isSeen = useSeen(dom);
+  const isSeen = useSeen(block);
   const hasControls = view.editable && (isHovered || selected);
   const onClick = () => {
     if (view.editable && platform.getIsDesktop()) editBlock(block);

@@ -7,6 +7,7 @@ import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { copyAddress } from '../../base/page/copyAddress';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
+import { growInPlace } from '../../base/views/growInPlace';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import { cancel, cancelRightPress, openContextMenu } from '../../base/widgets/chrome/blockMenus';
@@ -53,23 +54,24 @@ const onlineVideoActions = (block: NodeViewProps) => [
 
 /** A video of a video site, in the site's own player; it is loaded once the block has been on screen. */
 export function OnlineVideoBlockView(block: NodeViewProps) {
-  const href: string = block.node.attrs.href ?? '';
+  const { node, view } = block;
+  const href: string = node.attrs.href ?? '';
   const holder = useRef<HTMLDivElement>(null);
   const [inVisibleRange, setSeen] = useState(false);
   const [bodyClientWidth, setBodyClientWidth] = useState(0);
   useEffect(() => {
     const element = holder.current;
     if (!element) return;
-    VisibilityObserver.observe(element, () => setSeen(true));
+    VisibilityObserver.observe(element, () => growInPlace(view, () => setSeen(true)), true, { early: true });
     const sizes = new ResizeObserver(() => setBodyClientWidth(Math.round(element.clientWidth)));
     sizes.observe(element);
     return () => {
       sizes.disconnect();
       VisibilityObserver.unobserve(element);
     };
-  }, []);
+  }, [view]);
   const onContextMenu = (event: MouseEvent) => {
-    if (!block.view.editable) return;
+    if (!view.editable) return;
     if ((event.target as Element).closest('.service-card-title'))
       openContextMenu(event, onlineVideoActions(block));
     else cancel(event);

@@ -23,6 +23,7 @@ import { hideImageLinkMenu, updateImageLinkMenu } from '../../base/store/actions
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
+import { growInPlace } from '../../base/views/growInPlace';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
 import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
@@ -230,10 +231,9 @@ function ImageNodeView(block: NodeViewProps) {
           data-type={type}
           data-popover-update={size ? 'loaded=true' : undefined}
           onLoad={({ currentTarget: picture }) => {
-            setSize({
-              naturalWidth: picture.naturalWidth || picture.width || 1,
-              naturalHeight: picture.naturalHeight || picture.height || 1,
-            });
+            const naturalWidth = picture.naturalWidth || picture.width || 1;
+            const naturalHeight = picture.naturalHeight || picture.height || 1;
+            growInPlace(view, () => setSize({ naturalWidth, naturalHeight }));
             tellSearch();
           }}
           onError={() => {

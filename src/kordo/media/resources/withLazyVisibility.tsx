@@ -1,4 +1,6 @@
 import { type ComponentType, type RefCallback, useCallback, useRef, useState } from 'react';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
+import { growInPlace } from '../../base/views/growInPlace';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 
 export interface LazyVisibility {
@@ -9,29 +11,33 @@ export interface LazyVisibility {
 }
 
 /** Tells a block when it is about to come on screen: a long note draws only the blocks around what is looked at. */
-export function withLazyVisibility<Props extends object>(
+export function withLazyVisibility<Props extends NodeViewProps>(
   Block: ComponentType<Props & LazyVisibility>,
   stopWhenVisible = true,
 ): ComponentType<Props> {
   function Lazy(props: Props) {
     const [lazyVisible, setVisible] = useState(false);
     const seen = useRef(false);
-    const lazyRef = useCallback((element: Element | null) => {
-      if (!element) return;
-      const stop = () => VisibilityObserver.unobserve(element);
-      if (!seen.current)
-        VisibilityObserver.observe(
-          element,
-          ({ intersectionRatio }) => {
-            setVisible(intersectionRatio > 0);
-            seen.current = stopWhenVisible && intersectionRatio > 0;
-            if (seen.current) stop();
-          },
-          false,
-          { early: true },
-        );
-      return stop;
-    }, []);
+    const { view } = props;
+    const lazyRef = useCallback(
+      (element: Element | null) => {
+        if (!element) return;
+        const stop = () => VisibilityObserver.unobserve(element);
+        if (!seen.current)
+          VisibilityObserver.observe(
+            element,
+            ({ intersectionRatio }) => {
+              growInPlace(view, () => setVisible(intersectionRatio > 0));
+              seen.current = stopWhenVisible && intersectionRatio > 0;
+              if (seen.current) stop();
+            },
+            false,
+            { early: true },
+          );
+        return stop;
+      },
+      [view],
+    );
     return <Block {...props} lazyVisible={lazyVisible} lazyRef={lazyRef} />;
   }
   Lazy.displayName = `HOC(${Block.displayName ?? Block.name})`;

@@ -1,7 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
-import { firstReaching } from './readingPlace';
+import { firstReaching } from '../../base/geometry/readingPlace';
 
 /** The style sheet has the browser pass over a block with this attribute, which keeps the height below. */
 const far = 'data-far';

@@ -1,8 +1,8 @@
 import type { EditorView } from 'prosemirror-view';
 import { placeKeeping } from '../../base/geometry/placeKeeping';
+import { driftOf, placeAt, type ReadingPlace, returnTo } from '../../base/geometry/readingPlace';
 import { frameTop, pageBottom, pageTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { editorStore } from '../../base/store/editorStore';
-import { driftOf, placeAt, type ReadingPlace, returnTo } from './readingPlace';
 
 /** For so long after the column has changed, paddings, tables and pictures follow it. */
 const aftermath = 1000;

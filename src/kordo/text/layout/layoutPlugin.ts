@@ -3,10 +3,10 @@ import { Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
 import { putOffLayout } from '../../base/geometry/pendingLayout';
+import { keepingPlace } from '../../base/geometry/readingPlace';
 import { whenIdle } from '../../base/views/VisibilityObserver';
 import { FarBlocks, isFar } from './FarBlocks';
 import { PlaceKeeper } from './PlaceKeeper';
-import { keepingPlace } from './readingPlace';
 
 /** So many blocks at once are laid out with the page. */
 const most = 300;

@@ -1,7 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
-import { drawnBy } from '../../base/editor/frameworkInternals';
-import { placeKeeping } from '../../base/geometry/placeKeeping';
-import { frameTop, pageTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
+import { drawnBy } from '../editor/frameworkInternals';
+import { placeKeeping } from './placeKeeping';
+import { frameTop, pageTop, scrollingWindow } from './scrollingWindow';
 
 /** Folded blocks have no box: they stand where the next one does. */
 function bottomOf(block: Element | null): number {

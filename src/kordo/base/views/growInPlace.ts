@@ -1,0 +1,21 @@
+import type { EditorView } from 'prosemirror-view';
+import { flushSync } from 'react-dom';
+import { keepingPlace } from '../geometry/readingPlace';
+
+const waiting: (() => void)[] = [];
+
+/**
+ * Safari keeps no text in place when a block above it grows: `draw` gives one its height. Print shows hundreds at once,
+ * and the page is laid out for all of them together.
+ */
+export function growInPlace(view: EditorView, draw: () => void): void {
+  if (CSS.supports('overflow-anchor', 'auto')) draw();
+  else if (waiting.push(draw) === 1)
+    setTimeout(() =>
+      keepingPlace(view, () =>
+        flushSync(() => {
+          for (const each of waiting.splice(0)) each();
+        }),
+      ),
+    );
+}
