@@ -203,8 +203,8 @@ test.each([
   expect(notify.mock.calls.map(([name]) => name)).toContain(expected);
 });
 
-test('the key after a click on a file is meant for the file', async () => {
-  const [tile] = await open('<div>ab</div><div><vq-media hash="d4" type="application/zip"/></div>');
+test.each(['zip', 'pdf'])('the key after a click on a %s file is meant for the file', async kind => {
+  const [tile] = await open(`<div>ab</div><div><vq-media hash="d4" type="application/${kind}"/></div>`);
   editor.field.focus();
   placeCaret(editor, 'ab');
   await userEvent.click(tile);

@@ -111,8 +111,8 @@ export class AttachmentListener extends BasePlugin {
     const editor = this.editor!;
     const isTouched = ['android', 'ios'].includes(editor.config.client);
     if (shiftKey || isTouched || editor.readOnly || !editor.inEditMode()) return;
-    // A click on a document takes the focus away, and the browser knows where an embedded file is.
-    if (isPdf(tile) || !tile.matches('img')) return;
+    // The browser knows where an embedded file is.
+    if (!tile.matches('img')) return;
     selectFromInfo({ container: tile.parentNode!, offset: index(tile) + 1 });
   }
 
