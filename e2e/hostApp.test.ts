@@ -501,6 +501,19 @@ test.each(['kordo', 'dravo'])(
   },
 );
 
+test('the buttons of the older editor show what is on at the caret, and what can’t be done there', async () => {
+  const tab = await openTab();
+  await changeEditor(tab, 'dravo');
+  const button = (name: string) => tab.getByRole('button', { name, exact: true });
+  await noteIn(tab).getByText('bold').click();
+  await tab.getByRole('button', { name: 'Bold', pressed: true }).waitFor();
+  await button('Table').click();
+  await expect.poll(() => button('Table').isDisabled()).toBe(true);
+  await noteIn(tab).getByText('mid').click();
+  await expect.poll(() => button('Table').isDisabled()).toBe(false);
+  expect(await button('Bold').getAttribute('aria-pressed')).toBe('false');
+});
+
 test('who drags words in the older editor writes on behind them', async () => {
   const vqml = '<vq-note><div>first</div><div>second</div><div>third</div></vq-note>';
   await app.notes.update(guid, { from: undefined, vqml });

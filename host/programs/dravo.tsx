@@ -14,6 +14,12 @@ type DravoOperations = EditorOperations & {
   queryCommandValue(name: DravoCommandName, argument?: unknown): unknown;
 };
 
+/** Their buttons show where they are on, and where they can't be used. */
+const followed = (
+  'bold italic underline strikethrough insertunorderedlist insertorderedlist inserttodo codeblock ' +
+  'inserttable inserthorizontalrule justifyleft justifycenter outdent indent'
+).split(' ');
+
 function start(host: HostContext<DravoOperations>): void {
   host.page?.document.addEventListener('paste', keepClipboard, true);
   host.page?.document.addEventListener('drop', event =>
@@ -37,7 +43,8 @@ function setup(host: HostContext<DravoOperations>): void {
       resources: Object.fromEntries(
         loaded(Object.values(note.resources ?? {})).map(file => [file.hash, file]),
       ),
-      trackStateChanges: ['insertorderedlist', 'insertunorderedlist'],
+      trackStateChanges: followed,
+      trackEnabledChanges: followed,
       typebehind: { url: true, email: true, horizontalrule: true, list: true, todo: true },
     },
     env: {
