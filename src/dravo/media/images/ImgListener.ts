@@ -1,3 +1,4 @@
+import { matches } from '../../base/dom/nodeKinds';
 import { closest, index } from '../../base/dom/walkNodes';
 import { notePoint, noteRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
@@ -28,6 +29,9 @@ import './images.css';
 /** The first click selects a picture, the next one shows it large. */
 function selectOrOpen(event: MouseEvent, editor: Editor): boolean {
   const image = event.target as Node;
+  // The next key is meant for a web page's picture, too: the browser leaves the caret where it was.
+  if (matches(image, 'img:not([class])') && image.isContentEditable)
+    selectFromInfo({ container: image.parentNode!, offset: index(image) + 1 });
   if (!isImageSlug(image)) return false;
   if (editor.readOnly) {
     event.preventDefault();
