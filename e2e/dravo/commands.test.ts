@@ -181,6 +181,10 @@ test('who closes a panel writes on where they were, or at what they had searched
     },
     async () => {
       await button('Due date').click();
+      await page.keyboard.press('Escape');
+    },
+    async () => {
+      await button('Due date').click();
       await button('Add assignee').click();
       await page.getByPlaceholder('Add assignee').and(page.locator(':focus')).waitFor();
       await page.keyboard.press('Escape');
@@ -202,11 +206,11 @@ test('who closes a panel writes on where they were, or at what they had searched
   }
   await title.click();
   await page.keyboard.press('End');
-  for (const use of panels.slice(0, 2)) {
+  for (const use of panels.slice(0, 3)) {
     await use();
     await page.keyboard.type('!');
   }
-  expect(await title.inputValue()).toBe('milk!!');
+  expect(await title.inputValue()).toBe('milk!!!');
   await host.exec('search', { search: 'three' });
   await page.getByPlaceholder('Replace with').fill('five');
   await button('Replace').click();
@@ -215,14 +219,14 @@ test('who closes a panel writes on where they were, or at what they had searched
   await host.exec('search', { search: 'five' });
   await button('Close').click();
   await page.keyboard.type('four');
-  expect(await host.saved()).toContain(lines('one two0123', 'four'));
+  expect(await host.saved()).toContain(lines('one two01234', 'four'));
   await host.exec('search');
   await host.typeAfter('one two', '');
   await page.getByPlaceholder('Find text in note').click();
   await page.keyboard.type('nowhere');
   await page.keyboard.press('Escape');
-  await page.keyboard.type('4');
-  expect(await host.saved()).toContain(lines('one two01234', 'four'));
+  await page.keyboard.type('5');
+  expect(await host.saved()).toContain(lines('one two012345', 'four'));
 });
 
 test('a line that a press has made a task is one again by undo, and a selected task can be copied', async () => {

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { daysLater } from '../../base/dates/daysLater';
 import classes from './tasks.module.css';
 
@@ -6,12 +6,13 @@ interface DueDatePanelProps {
   top: number;
   date: string;
   onSelect(value: string | number): void;
+  onClose(): void;
 }
 
 /** The row that the panel belongs to, with the gaps beside it. */
 const rowHeight = 48;
 
-export function DueDatePanel({ top, date, onSelect }: DueDatePanelProps) {
+export function DueDatePanel({ top, date, onSelect, onClose }: DueDatePanelProps) {
   const [typed, setTyped] = useState(date);
   const panel = useRef<HTMLDivElement>(null);
 
@@ -20,6 +21,13 @@ export function DueDatePanel({ top, date, onSelect }: DueDatePanelProps) {
     const fitsBelow = top + height <= window.innerHeight;
     style.top = `${fitsBelow ? top : Math.max(top - rowHeight - height, 0)}px`;
   }, [top]);
+
+  useEffect(() => {
+    // No part of the panel has the keyboard at first.
+    const press = ({ key }: KeyboardEvent) => key === 'Escape' && onClose();
+    document.addEventListener('keydown', press);
+    return () => document.removeEventListener('keydown', press);
+  }, [onClose]);
 
   const choices: [text: string, value: () => string | number][] = [
     ['Clear', () => 'clear'],

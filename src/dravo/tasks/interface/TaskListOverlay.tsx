@@ -95,6 +95,7 @@ function Overlay(tasks: TasksState) {
           top={tasks.onDummyDueDateSelectTop ?? 0}
           date={tasks.onDummyDueDateSelectDate ?? ''}
           onSelect={tasks.onDummyDueDateSelect}
+          onClose={() => dispatch('focus', { id: null })}
         />
       )}
       {candidate.rect && <AnchoredTooltip rect={candidate.rect}>{loc.t('Change to task')}</AnchoredTooltip>}
