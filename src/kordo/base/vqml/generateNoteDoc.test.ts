@@ -94,6 +94,8 @@ test.each([
     ['Done<br/><br/>', 'p(capsuletext), p'],
     ['<br/>Done', 'p, p(capsuletext)'],
     ['<br/>', 'p'],
+    ['<vq-todo/>', 'p(todo)'],
+    ['Done<vq-todo/>', 'p(capsuletext, todo)'],
     ['', 'p(capsuletext)'],
   ].map(([text, doc]) => [
     `<div><span style="--vq-title: Done; --vq-capsuletext: true;">${text}</span></div>`,

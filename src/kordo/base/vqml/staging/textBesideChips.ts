@@ -5,6 +5,8 @@ import { styleDeclarations } from '../styles';
 const chips = ['timestamp', 'memberCapsule', 'capsuletext'].map(name => `span[style*="-vq-${name}"]`).join();
 
 const formats = 'a, abbr, b, code, em, font, i, s, span, strike, strong, sub, sup, u';
+/** Line breaks, check boxes and pictures, say. */
+const objects = `:not(${formats})`;
 
 const date = /\d{4}([-/.])\d{1,2}\1\d{1,2}/;
 const datetime = new RegExp(`${date.source}(?:\\s+\\d{1,2}:\\d{2}(?::\\d{2})?)?`);
@@ -48,7 +50,7 @@ function isWrittenOver(chip: Element): boolean {
   const { name, title, timestamp, type } = attrsFromMarkup(chip, table, false);
   const own = inOneLine(String(name ?? title ?? ''));
   // Enter behind a chip gives the next line an element like it.
-  if (!text) return !!chip.querySelector('br');
+  if (!text) return !!chip.querySelector(objects);
   return own ? !text.includes(own) : timestamp !== undefined && isOtherDate(text, Number(timestamp), type);
 }
 
@@ -142,7 +144,7 @@ export function freeTextBesideChips(container: Element): void {
     }
     const own = ownText(chip) ?? { start: 0, end: chip.textContent.length };
     const free = (range: Range, put: (beside: Element) => void) => {
-      if (range.collapsed || !(String(range) || range.cloneContents().querySelector('br'))) return;
+      if (range.collapsed || !(String(range) || range.cloneContents().querySelector(objects))) return;
       const beside = plainTwin(chip);
       beside.append(range.extractContents());
       put(beside);
