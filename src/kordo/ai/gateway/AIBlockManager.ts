@@ -155,7 +155,7 @@ export class AIBlockManager extends AIGatewayClient {
     const requestId = requestInfo?.requestId ?? '';
     const known = this.rendering?.requestId === requestId ? this.rendering : undefined;
     const answer = known?.answer ?? new (answers().GrowingAnswer)(requestInfo ?? undefined);
-    const before = known ? answer.parts : [];
+    const before = [...(known?.made.keys() ?? [])];
     const parts = answer.update(safeMessageText);
     let same = 0;
     while (same < parts.length && parts[same] === before[same]) same++;
@@ -163,9 +163,11 @@ export class AIBlockManager extends AIGatewayClient {
     const made = new Map(parts.slice(0, same).map(part => [part, known!.made.get(part)!]));
     for (const part of parts.slice(same))
       made.set(part, answers().aiResultToNodes([...part.blocks], this.view));
+    const isKnown = before.some(part => known!.made.get(part)!.length);
+    // "- [ ]" makes no block yet: were what has begun to go, nobody would know where the answer goes on.
+    if (isKnown && !parts.some(part => made.get(part)!.length)) return;
     const nodes = parts.slice(same).flatMap(part => made.get(part)!);
     const replaced = known && before.slice(same).flatMap(part => known.made.get(part)!);
-    const isKnown = before.some(part => known!.made.get(part)!.length);
     this.rendering = { requestId, answer, made };
     if (this.isRemoved(requestId, isKnown)) this.trigger('removed');
     else if (nodes.length || replaced?.length) this.write(requestId, nodes, replaced);

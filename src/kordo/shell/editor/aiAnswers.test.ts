@@ -71,6 +71,23 @@ test.each([
   expect(shape(view)).toBe(`ol(li(p(one))) ${expected} ol(li(p(two)) li(p(three|)))`);
 });
 
+test.each([
+  ['tasks', '- [ ] one', 'todolist(li(p(one)))'],
+  ['numbered items', '1. one', 'ol(li(p(one)))'],
+])('%s grow where they were asked for, wherever one writes meanwhile', (_, text, expected) => {
+  const view = openNote([clipboardFeature, aiFeature], [p('above'), p('|'), p('')], [history()]);
+  view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
+  (view.AIHelper as any).rememberPlace();
+  for (let end = 1; end <= text.length; end++) {
+    view.AIHelper!.appendAIBlockToView({
+      safeMessageText: text.slice(0, end),
+      requestInfo: { requestId: 'r' },
+    } as never);
+    view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));
+  }
+  expect(shape(view)).toBe(`p(above) ${expected} p(|)`);
+});
+
 test('a mail stays as it was written, with the signs before what it quotes', () => {
   const view = openNote([clipboardFeature, aiFeature], [p('|> Coming?'), p('Yes, I am'), p('> When?|')]);
   view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
