@@ -489,17 +489,21 @@ test('a refused answer leaves one red notice where it stood', async () => {
   expect(writer.aiWriteRecordList).toEqual([]);
 });
 
-test('a refused answer leaves what somebody has written in it', async () => {
+test.each([
+  ['lines', 'one\n\ntwo\n\nthree', 10, 'p(tMINEwo)'],
+  ['a list', '- one\n- two\n- three', 14, 'ul(li(p(one)) li(p(tMINEwo)) li(p(three)))'],
+])('a refused answer of %s leaves what somebody has written in it', async (_, text, place, expected) => {
   open(p('a'), p('|'));
   writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: 'one\n\ntwo\n\nthree' });
+  await gateway.send('CONTENT', { text });
   await vi.waitFor(() => expect(shape(view)).toContain('p(three'));
-  view.dispatch(view.state.tr.insertText('MINE', 10));
+  view.dispatch(view.state.tr.insertText('MINE', place));
   await gateway.send('CONTENT', {}, 6403);
   await until('writeError');
+  view.state.doc.check();
   // The next answer takes the notice's place.
   writer.deleteAIBlock(writer.prevRequestInfo?.requestId);
-  expect(shape(view).replace('|', '')).toBe('p(a) p(tMINEwo)');
+  expect(shape(view).replace('|', '')).toBe(`p(a) ${expected}`);
 });
 
 test('what an answer takes back stays where somebody has written in it', () => {

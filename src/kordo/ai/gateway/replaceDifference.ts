@@ -107,8 +107,9 @@ function keepTyping(given: Node, known: Node, next: Node, isSplit = false): Node
       if (!isSameKind(old, child)) return growWithin(old, child, next);
       const lent = keepSettings(old, child, next);
       const isRest = isSplit || (at > 0 && !places.includes(at - 1));
-      // Of a dash that becomes a rule nothing can hold what was typed behind it.
-      if (next.isLeaf) return child.textContent === old.textContent ? lent : [lent, child];
+      // A rule can't hold what was typed behind the dash that it was, nor a line what was typed in a list or table.
+      if (next.isLeaf || (next.isTextblock && !old.isTextblock))
+        return child.textContent === old.textContent ? lent : [lent, child];
       return keepTyping(old, child, lent, isRest);
     });
     return fresh.copy(Fragment.fromArray([...merged, ...fresh.children.slice(written.childCount)]));
