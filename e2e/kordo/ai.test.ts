@@ -589,12 +589,16 @@ test('on a phone one sees an answer grow amid a long note, reads elsewhere meanw
   await hears(page, 'aiStatusChange');
   expect(await page.evaluate(() => scrollY)).toBe(0);
 
-  // Keyboards repeat the letters of a word whose line changes while they compose it.
-  await call(page, 'execCommand', 'undo');
-  await ask();
+  // Keyboards repeat the letters of a word whose line changes while they compose it, also in code.
   const keyboard = await page.context().newCDPSession(page);
-  for (const word of ['w', 'wh', 'why']) await composeWord(keyboard, word);
-  await keyboard.send('Input.insertText', { text: 'why' });
-  await hears(page, 'aiStatusChange');
-  expect(await content(page)).toMatch(/and ?why</);
+  for (const start of ['', '~~~\n']) {
+    await call(page, 'execCommand', 'undo');
+    data.data.text = `${start}${'on and '.repeat(40)}`;
+    await ask();
+    for (const word of ['w', 'wh', 'why']) await composeWord(keyboard, word);
+    await keyboard.send('Input.insertText', { text: 'why' });
+    await hears(page, 'aiStatusChange');
+    expect(await content(page)).toMatch(/and ?why\s*</);
+    await call(page, 'execCommand', 'undo');
+  }
 });

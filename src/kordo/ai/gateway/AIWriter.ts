@@ -9,6 +9,7 @@ import { platform } from '../../base/config/platform';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { bytesToBase64 } from '../../base/text/base64';
+import { isComposing } from '../../base/views/isComposing';
 import { AIBlockManager } from './AIBlockManager';
 import { AIWriteStatus, aiConstants, failureTextKey } from './aiConstants';
 import { EventStream } from './EventStream';
@@ -307,9 +308,8 @@ export class AIWriter extends AIBlockManager {
    * open each word that the caret comes to, and a line that is as it was `typed` has no letters yet.
    */
   private isWordBegun(typed: Node): boolean {
-    const { composing, state } = this.view;
-    const made = composing && this._findCurrentAIBlockInfo(this.requestId ?? '');
-    const { from, to, $from } = state.selection;
+    const made = isComposing(this.view) && this._findCurrentAIBlockInfo(this.requestId ?? '');
+    const { from, to, $from } = this.view.state.selection;
     return !!made && from > made.start && to < made.end && !typed.children.includes($from.node(1));
   }
 
