@@ -472,12 +472,20 @@ test.each([
 
     // So it is while it grows, and before its first words, be the line an empty one, its own, or its own above an empty one.
     await undo();
-    await page.evaluate(`told.length = 0`);
-    await call(page, 'execCommand', ...request);
-    await page.locator('vq-note').getByText('Roses').last().waitFor();
-    await undo();
-    await hears(page, 'aiStatusChange');
-    expect(await text()).toBe(asked);
+    const data = { text: 'Roses '.repeat(99), finish_reason: 'stop' };
+    const line = `event:CONTENT\ndata:${JSON.stringify({ event: 'CONTENT', status: { code: 8200 }, data })}\n\n`;
+    // The gateway's own answer begins with a heading.
+    for (const body of ['', line]) {
+      const answer = { contentType: 'text/event-stream', body };
+      if (body)
+        await page.route('**/text-completion-stream-v2', route => route.fulfill(answer), { times: 1 });
+      await page.evaluate(`told.length = 0`);
+      await call(page, 'execCommand', ...request);
+      await page.locator('vq-note').getByText('Roses').last().waitFor();
+      await undo();
+      await hears(page, 'aiStatusChange');
+      expect(await text()).toBe(asked);
+    }
     for (const line of ['', 'Below', 'Above']) {
       if (line) await page.getByText(line).last().click();
       await page.evaluate(`{

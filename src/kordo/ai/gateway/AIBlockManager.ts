@@ -175,7 +175,10 @@ export class AIBlockManager extends AIGatewayClient {
 
   /** The writer has undone or deleted what the answer has made, or the line that it was to begin in. */
   private isRemoved(requestId: string, hasBegun: boolean): boolean {
-    return hasBegun ? !this._findCurrentAIBlockInfo(requestId) : !!this.askedAt?.isGone;
+    if (!hasBegun) return !!this.askedAt?.isGone;
+    // Undo in a shared note may leave the line, emptied.
+    const isUndone = this.step && pluginKeys.yUndo.getState(this.view.state)?.undoManager.isUndone(this.step);
+    return isUndone || !this._findCurrentAIBlockInfo(requestId);
   }
 
   /** Puts the nodes in place of those that were written before, or of all that the request has made. */

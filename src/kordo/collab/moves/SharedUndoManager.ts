@@ -74,6 +74,11 @@ export class SharedUndoManager extends UndoManager {
     return { made: this.lastChange ? this.undoStack.at(-1) : undefined };
   }
 
+  /** Whether this user has undone it while it grew. */
+  isUndone({ made }: LongStep): boolean {
+    return !!made && !this.undoStack.includes(made);
+  }
+
   /** What is written meanwhile belongs to that step. It ends neither the last one nor what can be redone. */
   writeWithin(step: LongStep, write: () => void): void {
     const { undoStack, redoStack, lastChange } = this;
