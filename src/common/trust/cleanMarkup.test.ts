@@ -43,11 +43,14 @@ test('foreign markup fetches nothing by its styles, and a caller may ask for mor
   );
 });
 
-test('foreign text keeps its lines, however the browser says so', () => {
-  expect(markupOf(cleanForeignMarkup('<p style="color:red;white-space-collapse: preserve">a\nb</p>'))).toBe(
-    '<p style="color:red;white-space: pre-wrap">a\nb</p>',
-  );
-});
+test.each(['-collapse: preserve', '-collapse: preserve-breaks', ': pre-line', ': break-spaces'])(
+  'foreign text keeps its lines, however the browser says so: white-space%s',
+  kept => {
+    expect(markupOf(cleanForeignMarkup(`<p style="color:red;white-space${kept}">a\nb</p>`))).toBe(
+      '<p style="color:red;white-space: pre-wrap">a\nb</p>',
+    );
+  },
+);
 
 test.each([
   ['pos\\69tion:fixed;color:red', 'block', 'color:red'],

@@ -38,9 +38,15 @@ const withoutText = list(
   'audio head iframe noembed noframes noscript plaintext script style template title video xmp',
 );
 
-/** Newer browsers write only the half of `white-space` that differs from the text around. */
+/**
+ * Newer browsers write only the half of `white-space` that differs from the text around. Notes know one way to keep lines:
+ * a browser has copied the blanks as they show.
+ */
 const withWhiteSpace = (style: string) =>
-  style.replace(/white-space-collapse(\s*:\s*)preserve(?![\w-])/gi, 'white-space$1pre-wrap');
+  style.replace(
+    /white-space(?:-collapse)?(\s*:\s*)(?:preserve(?:-breaks)?|pre-line|break-spaces)(?=\s*(?:;|$))/gi,
+    'white-space$1pre-wrap',
+  );
 
 type Cleaner = (markup: string | Node, further?: Further) => DocumentFragment;
 
