@@ -1336,6 +1336,16 @@ test('foreign markup becomes ordinary blocks in a step of its own', () => {
   expect(view.state.doc.toString()).toBe('doc(foreigncontent)');
 });
 
+test.each([
+  ['code', '<pre>c</pre>', 'codeblock("c")'],
+  ['a heading', '<h2>c</h2>', 'h("c")'],
+  ['a quote', '<blockquote><p>c</p></blockquote>', 'blockquote(p("c"))'],
+  ['a table', '<table><tr><td>c</td></tr></table>', 'table(tr(td(p("c"))))'],
+])('what a page sets beside other things keeps its formats and lists above %s', (_, below, expected) => {
+  const aside = '<div><p style="float: left"><b>a</b></p><ul><li>b</li></ul></div>';
+  expect(paste(editor(), aside + below)).toBe(`doc(p(bold("a")), ul(li(p("b"))), ${expected})`);
+});
+
 describe('in a line that takes no blocks', () => {
   const quote = schema.node('blockquote', null, schema.node('p', null, schema.text('x')));
   const task = schema.node('p', null, schema.node('todo'));

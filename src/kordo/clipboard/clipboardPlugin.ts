@@ -136,7 +136,10 @@ function naturalize(transactions: readonly Transaction[], state: EditorState): T
     const start = tr.mapping.map(pos, -1);
     if (!foreignContentToBlocks(tr, pos)) continue;
     const end = tr.mapping.map(pos + 1, 1);
-    const slice = clipboardMarkup().transformPastedSliceChain(tr.doc.slice(start, end), state, {});
+    // They stand where they are: the caret may be in code or a cell that came below them.
+    const $context = tr.doc.resolve(start);
+    const options = { $context, depth: $context.depth };
+    const slice = clipboardMarkup().transformPastedSliceChain(tr.doc.slice(start, end), state, options);
     tr.replaceRange(start, end, slice);
     clearPastedFormatting(tr, pos, pos + 1);
   }
