@@ -29,9 +29,6 @@ import './images.css';
 /** The first click selects a picture, the next one shows it large. */
 function selectOrOpen(event: MouseEvent, editor: Editor): boolean {
   const image = event.target as Node;
-  // The next key is meant for a web page's picture, too: the browser leaves the caret where it was.
-  if (matches(image, 'img:not([class])') && image.isContentEditable)
-    selectFromInfo({ container: image.parentNode!, offset: index(image) + 1 });
   if (!isImageSlug(image)) return false;
   if (editor.readOnly) {
     event.preventDefault();
@@ -179,7 +176,12 @@ export class ImgListener extends BasePlugin<ImageClient> {
   }
 
   override handleClick(event: MouseEvent): boolean {
-    return !hasModifier(event) && this.client.handleImgResourceClick(event, this.editor!);
+    if (hasModifier(event)) return false;
+    const image = event.target as Node;
+    // The next key is meant for a web page's picture, too: the browser leaves the caret where it was.
+    if (matches(image, 'img:not([class])') && image.isContentEditable)
+      selectFromInfo({ container: image.parentNode!, offset: index(image) + 1 });
+    return this.client.handleImgResourceClick(event, this.editor!);
   }
 
   override handleMouseDown(event: MouseEvent): boolean {

@@ -213,16 +213,19 @@ test.each(['zip', 'pdf'])('the key after a click on a %s file is meant for the f
   expect(savedContent(editor)).toBe('<div>ab</div><div><br /></div>');
 });
 
-test('Backspace after a click on a picture of a web page deletes that', async () => {
-  await open(`<div>ab</div><div>c<img src="${draw(50, 50, 'red')}" /></div>`);
-  editor.field.focus();
-  placeCaret(editor, 'ab');
-  await userEvent.click(editor.field.querySelector('img')!);
-  await userEvent.keyboard('{Backspace}');
-  expect(savedContent(editor)).toBe('<div>ab</div><div>c</div>');
-  editor.execCommand('undo');
-  expect(savedContent(editor)).toContain('c<img');
-});
+test.each(['generic', 'ios'])(
+  'Backspace after a press on a web page’s picture deletes that (%s)',
+  async client => {
+    await open(`<div>ab</div><div>c<img src="${draw(50, 50, 'red')}" /></div>`, client);
+    editor.field.focus();
+    placeCaret(editor, 'ab');
+    await userEvent.click(editor.field.querySelector('img')!);
+    await userEvent.keyboard('{Backspace}');
+    expect(savedContent(editor)).toBe('<div>ab</div><div>c</div>');
+    editor.execCommand('undo');
+    expect(savedContent(editor)).toContain('c<img');
+  },
+);
 
 test('a tap on a file on Android needs no setting', async () => {
   const [tile] = await open('<div><vq-media hash="c3" type="application/pdf"/></div>', 'android', {
