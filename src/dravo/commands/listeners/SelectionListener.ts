@@ -1,10 +1,11 @@
 import { hearOfGoneWord } from '../../../common/dom/composedWord';
 import { isFollowedByContent, zeroWidthSpace } from '../../base/dom/emptiness';
-import { isBr, isLi, isTd, isTextNode } from '../../base/dom/nodeKinds';
+import { isBr, isLi, isTd, isTextNode, matches } from '../../base/dom/nodeKinds';
+import { index } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { normalize } from '../../base/range/normalize';
-import { fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
+import { fromInfo, selectFromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
 
 function removePlaceholders(node: Node | null): void {
   if (!isTextNode(node)) return;
@@ -48,6 +49,16 @@ export class SelectionListener extends BasePlugin {
     if (!range || !(isLi(range.startContainer) || isTd(range.startContainer))) return range;
     const inText = normalize(range);
     return inText.startContainer === range.startContainer ? range : selectRange(inText);
+  }
+
+  /** The browser leaves the caret where it was, and the next key would delete what is there. */
+  override handleClick({ target, shiftKey }: MouseEvent): void {
+    const picture = target as Node;
+    const isTouched = ['android', 'ios'].includes(this.editor!.config.client);
+    // The note's own pictures are selected, and a tap on a file opens it.
+    const kinds = `img:not([class]), img.vq-richlink${isTouched ? '' : ', img.vq-media-file'}`;
+    if (!shiftKey && matches(picture, kinds))
+      selectFromInfo({ container: picture.parentNode!, offset: index(picture) + 1 });
   }
 
   /** The arrow keys step over a character that nobody sees. */

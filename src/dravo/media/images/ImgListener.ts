@@ -1,4 +1,3 @@
-import { matches } from '../../base/dom/nodeKinds';
 import { closest, index } from '../../base/dom/walkNodes';
 import { notePoint, noteRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
@@ -176,12 +175,7 @@ export class ImgListener extends BasePlugin<ImageClient> {
   }
 
   override handleClick(event: MouseEvent): boolean {
-    if (hasModifier(event)) return false;
-    const image = event.target as Node;
-    // The next key is meant for a web page's picture, too: the browser leaves the caret where it was.
-    if (matches(image, 'img:not([class])') && image.isContentEditable)
-      selectFromInfo({ container: image.parentNode!, offset: index(image) + 1 });
-    return this.client.handleImgResourceClick(event, this.editor!);
+    return !hasModifier(event) && this.client.handleImgResourceClick(event, this.editor!);
   }
 
   override handleMouseDown(event: MouseEvent): boolean {

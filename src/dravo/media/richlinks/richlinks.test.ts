@@ -48,6 +48,15 @@ test('a link to a document is a card here, and a link in the note', async () => 
   expect(savedContent(editor)).not.toMatch(/<img|data-|secret/);
 });
 
+test('Backspace after a click on a card deletes that', async () => {
+  const [card] = await open(`<div>ab</div><div>c${link('vq_rl_small')}</div>`, async () => 'secret');
+  editor.field.focus();
+  placeCaret(editor, 'ab');
+  await userEvent.click(card);
+  await userEvent.keyboard('{Backspace}');
+  expect(savedContent(editor)).toBe('<div>ab</div><div>c</div>');
+});
+
 test('who is not signed in is asked to, after one more try', async () => {
   const token = vi.fn(() => Promise.reject(Object.assign(new Error('no'), { errorCode: 2001 })));
   const [card] = await open(`<div>${link('vq_rl_small')}</div>`, token);

@@ -1,11 +1,9 @@
-import { index } from '../../base/dom/walkNodes';
 import { notePoint, noteRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { takeEvent } from '../../base/field/takeEvent';
 import { pageCommands } from '../../base/host/pageCommands';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { selectFromInfo } from '../../base/range/rangePoints';
 import { linkData } from '../resources/linkData';
 import {
   fileNameFor,
@@ -88,7 +86,6 @@ export class AttachmentListener extends BasePlugin {
     const tile = event.target as HTMLElement;
     const editor = this.editor!;
     if (!isFileUI(tile)) return false;
-    this.placeCaretBeside(tile, event);
     if (this.isHeldBack(tile, 'loading')) return false;
     if (this.isHeldBack(tile, 'unloaded')) {
       editor.dispatchEvent(EventType.RESOURCE_RELOADCLICK, { props: { ...tile.dataset } });
@@ -104,16 +101,6 @@ export class AttachmentListener extends BasePlugin {
     if (!editor.config.resourceConfig.openLinkNotifications) return false;
     this.open(tile, point, width);
     return true;
-  }
-
-  /** The browser leaves the caret where it was, and the next key would delete what is there. */
-  private placeCaretBeside(tile: HTMLElement, { shiftKey }: MouseEvent): void {
-    const editor = this.editor!;
-    const isTouched = ['android', 'ios'].includes(editor.config.client);
-    if (shiftKey || isTouched || editor.readOnly || !editor.inEditMode()) return;
-    // The browser knows where an embedded file is.
-    if (!tile.matches('img')) return;
-    selectFromInfo({ container: tile.parentNode!, offset: index(tile) + 1 });
   }
 
   private open(tile: HTMLElement, { x, y }: Point, width: number): void {
