@@ -412,6 +412,22 @@ test.each(['mindmap', 'outline'] as const)(
 );
 
 test.each(['mindmap', 'outline'] as const)(
+  'a word that is composed on Android stands once, though somebody else writes in its text (%s)',
+  async view => {
+    const editor = await OutlinePage.load(browser, 'android', androidAgent);
+    await editor.setup(tree(), 'android', {}, { outlineModeEnabled: view === 'outline' });
+    await write(editor, view, ' ');
+    const inputMethod = await editor.page.context().newCDPSession(editor.page);
+    await composeWord(inputMethod, 'wo');
+    const { vqml } = payloadOf(root(node('a', { name: 'a theirs' }), node('b')), 'android').rte;
+    await editor.exec('content', JSON.stringify({ content: vqml }));
+    await composeWord(inputMethod, 'word');
+    await inputMethod.send('Input.insertText', { text: 'word' });
+    await expect.poll(() => editor.shape()).toBe('Root(a word theirs b)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
   'who is writing goes on in a branch that somebody else has moved and folded meanwhile (%s)',
   async view => {
     const editor = await open(view);

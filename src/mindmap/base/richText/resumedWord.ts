@@ -18,9 +18,11 @@ function rangeBeforeCaret(letters: string): StaticRangeInit | undefined {
     return { startContainer: text, startOffset: start, endContainer: text, endOffset: end };
 }
 
+/** A text that others have written in meanwhile comes in an editor of its own, and the keyboard goes on there. */
+const word = new ResumedWord(letters => rangeBeforeCaret(letters) !== undefined);
+
 /** For phones' keyboards: a word that is composed on after it was interrupted stands there once. */
 export function resumedWord(editor: RichTextEditor) {
-  const word = new ResumedWord(letters => rangeBeforeCaret(letters) !== undefined);
   return {
     start: () => word.start(),
     /** What is selected gives way to the word that comes now. */
