@@ -306,6 +306,31 @@ test('a snapshot begun with the start is ready only when the title row and the c
   await page.close();
 });
 
+test('a snapshot is as high as the note with pictures that were slow to come', async () => {
+  const editor = await EditorPage.open(browser, 'ios', phone);
+  const { page } = editor;
+  const { url, ...picture } = resources.picture;
+  const body = decodeURIComponent(url.replace(/^.*?,/, ''));
+  await page.route('http://files.example/*', async route => {
+    await new Promise(resolve => setTimeout(resolve, 600));
+    await route.fulfill({ contentType: picture.mime, body });
+  });
+  await editor.initialize();
+  const lines = '<div>line</div>'.repeat(100);
+  await editor.setup(`<vq-note>${lines}${media('picture')}</vq-note>`, {
+    resources: [{ ...picture, url: 'http://files.example/a' }],
+  });
+  await editor.call('execCommand', 'snapshotStart', { title: 'Shared' });
+  await expect.poll(() => editor.notifications('snapshotReady')).toHaveLength(1);
+  const [{ height }] = await editor.notifications('snapshotReady');
+  await atRest(page);
+  const shown = await page.evaluate(() =>
+    ['#vq-note', 'vq-noteheader'].map(name => document.querySelector(name)!.getBoundingClientRect().height),
+  );
+  expect(height).toBeCloseTo(shown[0] + shown[1], 0);
+  await page.close();
+});
+
 test('who takes back an Enter in the title writes on at the note’s top', async () => {
   const editor = await open('win', 60);
   const { page } = editor;

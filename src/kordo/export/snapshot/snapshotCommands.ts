@@ -40,6 +40,8 @@ async function picturesAreThere(note: HTMLElement | null): Promise<void> {
   const pictures = [...(note?.querySelectorAll('img') ?? [])];
   const all = Promise.allSettled(pictures.map(picture => picture.decode()));
   await Promise.race([all, wait(longestWait)]);
+  // Each gets its height a moment after it has come.
+  await wait(50);
 }
 
 async function tellReady(left: Promise<void>): Promise<void> {
