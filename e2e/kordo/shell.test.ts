@@ -169,6 +169,16 @@ test('what the host would format while one writes the title leaves the note alon
   expect(await editor.content()).toBe(before);
 });
 
+test('a title that one is writing stays when the host shares the note by the one it heard last', async () => {
+  const editor = await opened('mac', note('Body'), {}, { title: '' });
+  await titleOf(editor).click();
+  await editor.page.keyboard.type('Holidays');
+  await editor.call('execCommand', 'snapshotStart', { title: 'H' });
+  await editor.call('execCommand', 'snapshotFinish');
+  expect(await editor.call('queryCommandValue', 'title')).toBe('Holidays');
+  await expect.poll(() => lastTitle(editor)).toBe('Holidays');
+});
+
 test('the title takes drops and pastes, whole characters only, and says when it is left', async () => {
   const editor = await opened(
     'mac',

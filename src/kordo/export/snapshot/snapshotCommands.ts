@@ -6,7 +6,7 @@ import { noteHeader } from '../../base/editor/noteHeader';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { setNavbarState, setNoteTitle } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { componentsCanBeDrawn } from '../../base/views/LazyRoot';
 import { snapshots } from './snapshots.carried';
 
@@ -71,7 +71,9 @@ export const snapshotStartCommand: CommandModule<{ title?: string }> = {
   execCommand({ value, dispatch }) {
     if (!dispatch) return true;
     try {
-      if (value?.title) dispatchToStore(setNoteTitle(value.title));
+      // Who is writing a title has the newer one.
+      if (value?.title && !editorStore.getState().topMenu.titleFocused)
+        dispatchToStore(setNoteTitle(value.title));
       const left = disconnect();
       run('screenshotmode', { start: true });
       run('printmode', true);
