@@ -53,6 +53,7 @@ const selections: [name: string, between: string, selection: object, expected: s
   ['a link', '<div>a<a href="https://a.test/">b</a>c</div>', text(7, 8), 'topa你cend'],
   // A tap there selects these by the way.
   ['a picture', picture, block, 'top你end', 'top*你end'],
+  ['a picture among others', picture.repeat(3), { ...block, anchor: 6 }, 'top*你*end', 'top**你*end'],
   ['a formula', formula('x'), block, 'top你end', 'top*你end'],
   ['into a table', table, text(2, 10), 't你end'],
   ['out of a table', table, text(10, 19), 'top你nd'],
