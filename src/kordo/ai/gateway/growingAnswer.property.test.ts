@@ -22,6 +22,7 @@ const block = fc.constantFrom(
   '> AB CD',
   'EF GH',
   '- [ ] IJ\n- [x] KL',
+  '---',
 );
 const step = fc.record({
   /** So many letters come. */
@@ -84,6 +85,6 @@ test('letters that somebody writes into a growing answer, or beside it, stay, an
         view.destroy();
       },
     ),
-    { numRuns: 100 },
+    { numRuns: 400 },
   );
 });

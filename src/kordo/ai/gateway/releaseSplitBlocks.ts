@@ -19,7 +19,8 @@ export function releaseSplitBlocks(
     const { aiBlockId } = node.attrs;
     const first = aiBlockId && firsts.get(aiBlockId);
     // Enter at the block's start makes the new line in front of it.
-    const isOriginal = !first || (!first.node.content.size && node.content.size > 0);
+    const isOriginal =
+      !first || (first.node.isTextblock && !first.node.content.size && node.content.size > 0);
     if (aiBlockId && isOriginal) firsts.set(aiBlockId, { node, pos });
     if (first && (isOriginal || !node.content.size))
       tr = releaseBlock(tr ?? after.tr, isOriginal ? first.pos : pos);
