@@ -96,6 +96,8 @@ test.each([
     ['<br/>', 'p'],
     ['<vq-todo/>', 'p(todo)'],
     ['Done<vq-todo/>', 'p(capsuletext, todo)'],
+    ['<p>Done</p>', 'p(capsuletext)'],
+    ['<mark></mark>', 'p(capsuletext)'],
     ['', 'p(capsuletext)'],
   ].map(([text, doc]) => [
     `<div><span style="--vq-title: Done; --vq-capsuletext: true;">${text}</span></div>`,

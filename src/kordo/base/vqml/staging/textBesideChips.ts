@@ -5,8 +5,8 @@ import { styleDeclarations } from '../styles';
 const chips = ['timestamp', 'memberCapsule', 'capsuletext'].map(name => `span[style*="-vq-${name}"]`).join();
 
 const formats = 'a, abbr, b, code, em, font, i, s, span, strike, strong, sub, sup, u';
-/** Line breaks, check boxes and pictures, say. */
-const objects = `:not(${formats})`;
+/** What shows without a text. */
+const objects = 'br, embed, hr, img, vq-crypt, vq-media, vq-todo';
 
 const date = /\d{4}([-/.])\d{1,2}\1\d{1,2}/;
 const datetime = new RegExp(`${date.source}(?:\\s+\\d{1,2}:\\d{2}(?::\\d{2})?)?`);
