@@ -131,9 +131,9 @@ export class ClipboardParser extends ListRepairingParser {
     const isOwn = isOwnMarkup(whole);
     const markup = clipboardMarkup();
     if (!isOwn) markup.readForeignBoxes(whole);
+    markup.spaceEmbedBlocks(whole);
     const dom = cleanClipboard(whole, this.schema, isOwn);
     const isNote = isOwn || !!dom.querySelector('[style*="-vq-clipboard"]');
-    markup.spaceEmbedBlocks(dom);
     removeClipboardMarkers(dom);
     let root: Element | DocumentFragment = dom;
     if (isNote && !isOwn) {

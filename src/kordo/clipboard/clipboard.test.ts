@@ -1332,6 +1332,12 @@ test.each([
   expect(view.state.doc.child(1).attrs).toMatchObject({ hash: 'aa11', width: null, height: null });
 });
 
+test('a tile that the older editor copies alone gets no line above it', () => {
+  const tile = `<img ${pdf.replace('vq', 'vq-media-rendered vq')} src="data:,">`;
+  const value = `<div style="-vq-clipboard: true;">${tile}</div>`;
+  expect(paste(editor(), { value, resources: [{ hash: 'aa11' }] })).toBe('doc(file, p)');
+});
+
 test('foreign markup becomes ordinary blocks in a step of its own', () => {
   const view = editor();
   paste(view, '<div><p style="float:left">a</p><p>b</p></div>');
