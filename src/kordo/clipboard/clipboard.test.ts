@@ -129,9 +129,9 @@ test.each([
     'doc(p("a b"), codeblock("c.d"))',
   ],
   [
-    'an icon or a comma beside a phrase gets no blank',
-    '<p>See <a style="display: inline-flex"><b>a</b><i></i></a>, b</p><p style="display: flex"><i></i>c<b>, d</b></p>',
-    'doc(p("See ", bold("a"), ", b"), p("c", bold(", d")))',
+    'an icon, a price or a comma gets no blank',
+    '<p>See <a style="display: inline-flex"><b>a</b><i></i></a>, b</p><p style="display: flex"><i></i>$<b>5, </b>c<b>, d</b></p>',
+    'doc(p("See ", bold("a"), ", b"), p("$", bold("5, "), "c", bold(", d")))',
   ],
   [
     'what can be folded is a line below its title',
