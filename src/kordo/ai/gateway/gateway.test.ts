@@ -375,6 +375,17 @@ test('what one types behind a dash that becomes a rule stays', async () => {
   expect(shape(view)).toBe('p(one) hr ul(li(p(mine|))) p(two) p(below)');
 });
 
+test('letters typed at two places of a link that grows leave its words once', async () => {
+  open(p('|'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: '[link](u' });
+  await vi.waitFor(() => expect(shape(view)).toContain('(u'));
+  view.dispatch(view.state.tr.insertText('1', 4).insertText('2', 7));
+  await gateway.say(')');
+  await until('writeComplete');
+  expect(shape(view).replace('|', '')).toBe('p(link12)');
+});
+
 test('words typed into several blocks of a growing answer stay, and lines made between them', async () => {
   open(p('|'));
   writer.request({ writeToView: true });

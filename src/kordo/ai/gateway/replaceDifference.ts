@@ -85,6 +85,21 @@ function findPlaces(written: Node, known: Node): number[] | undefined {
   return places.includes(-1) ? undefined : places;
 }
 
+/** Of a stretch in which somebody has typed at several places only that: the answer has its own words by itself. */
+function withoutOwn(stretch: Fragment, own: string): Fragment {
+  let passed = 0;
+  const typed = stretch.content.flatMap(node => {
+    if (!node.isText) return node;
+    const text = node.text!.replace(/./gsu, letter => {
+      if (!own.startsWith(letter, passed)) return letter;
+      passed += letter.length;
+      return '';
+    });
+    return text ? node.type.schema.text(text, node.marks) : [];
+  });
+  return passed === own.length ? Fragment.fromArray(typed) : stretch;
+}
+
 /**
  * Takes along what somebody has typed since the blocks were written: in its place, or at the block's end.
  * `isSplit`: the start of what was written stands in a line of its own now.
@@ -141,9 +156,9 @@ function keepTyping(given: Node, known: Node, next: Node, isSplit = false): Node
     }
   }
   const typed = known.slice(start, $end.pos);
-  const isBeforeNews = to < news;
+  if (to < news) return grown.replace(start, to, typed).doc;
   const at = Selection.atEnd(grown.doc).to;
-  return grown.replace(isBeforeNews ? start : at, isBeforeNews ? to : at, typed).doc;
+  return grown.insert(at, withoutOwn(typed.content, written.textBetween(start, to))).doc;
 }
 
 /** Somebody has made another kind of block of one: what the answer adds goes on in its likeliest line. */
