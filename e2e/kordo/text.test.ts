@@ -186,3 +186,16 @@ test.each([
   await editor.page.evaluate(html => document.execCommand('insertHTML', false, html), written);
   await expect.poll(shape).toBe(expected);
 });
+
+test('words get the capitals and the small letters of their writer’s language', async () => {
+  const turkish = await EditorPage.open(browser, 'web', { locale: 'tr' });
+  await turkish.initialize();
+  await turkish.setup('<vq-note><div>ilk IŞIK</div></vq-note>');
+  for (const [command, text] of Object.entries({ uppercase: 'İLK IŞIK', lowercase: 'ilk ışık' })) {
+    await turkish.page.locator('#vq-note .p').click();
+    await turkish.page.keyboard.press('Control+a');
+    await turkish.call('execCommand', command);
+    expect(await turkish.content()).toContain(`>${text}<`);
+  }
+  await turkish.page.close();
+});

@@ -1,3 +1,4 @@
+import { letterCases } from '../../../common/text/letterCases';
 import { isTextNode } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
 import { Mode } from '../../base/plugins/EditorMultiRange';
@@ -10,8 +11,6 @@ import { WORD_CHARACTERS } from '../../base/text/wordCharacters';
 /** What dates, members and options of the newer editor say is also their value; the rest doesn't show. */
 const unwritten = 'span[style*="--vq-"], [style*="display: none"], [style*="display:none"]';
 
-type Convert = (word: string, locale?: string) => string;
-
 /** An apostrophe within a word parts no word. */
 const word = new RegExp(`[${WORD_CHARACTERS}]+(?:['’][\\p{L}\\p{M}]+)*`, 'gu');
 
@@ -21,7 +20,7 @@ class CaseCommand extends SingleCommand {
 
   constructor(
     className: string,
-    private readonly convert: Convert,
+    private readonly convert: (word: string) => string,
   ) {
     super(className, className.toLowerCase());
   }
@@ -39,29 +38,22 @@ class CaseCommand extends SingleCommand {
   private convertSelected(range: Range): [start: RangePoint, end: RangePoint] {
     const start = { container: range.startContainer, offset: range.startOffset };
     const end = { container: range.endContainer, offset: range.endOffset };
-    const locale = document.documentElement.lang || undefined;
     // The selection can go on beside the note.
     for (const text of nodesIn(range)
       .filter(isTextNode)
       .filter(each => this.editor!.field.contains(each) && !closest(each, unwritten)))
-      this.convertWords(text, { ...start }, { ...end }, [start, end], locale);
+      this.convertWords(text, { ...start }, { ...end }, [start, end]);
     return [start, end];
   }
 
   /** A word may grow: the ends of the selection go with the characters that they stood at. */
-  private convertWords(
-    text: Text,
-    start: RangePoint,
-    end: RangePoint,
-    kept: RangePoint[],
-    locale?: string,
-  ): void {
+  private convertWords(text: Text, start: RangePoint, end: RangePoint, kept: RangePoint[]): void {
     const before = [start, end];
     const converted = text.data.replace(word, (found, at: number) => {
       const isBefore = text === start.container && at + found.length <= start.offset;
       const isAfter = text === end.container && at >= end.offset;
       if (isBefore || isAfter) return found;
-      const result = this.convert(found, locale);
+      const result = this.convert(found);
       for (const [side, point] of kept.entries())
         if (point.container === text && at + found.length <= before[side].offset)
           point.offset += result.length - found.length;
@@ -73,21 +65,18 @@ class CaseCommand extends SingleCommand {
 
 export class Uppercase extends CaseCommand {
   constructor() {
-    super('Uppercase', (text, locale) => text.toLocaleUpperCase(locale));
+    super('Uppercase', letterCases.uppercase);
   }
 }
 
 export class Lowercase extends CaseCommand {
   constructor() {
-    super('Lowercase', (text, locale) => text.toLocaleLowerCase(locale));
+    super('Lowercase', letterCases.lowercase);
   }
 }
 
 export class Capitalize extends CaseCommand {
   constructor() {
-    super('Capitalize', (text, locale) => {
-      const [first, ...rest] = text;
-      return first.toLocaleUpperCase(locale) + rest.join('').toLocaleLowerCase(locale);
-    });
+    super('Capitalize', letterCases.capitalize);
   }
 }

@@ -1,6 +1,7 @@
 import { Fragment, type Node } from 'prosemirror-model';
 import { type SelectionRange, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
+import { letterCases } from '../../../common/text/letterCases';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { lendSelection } from '../../base/writer/lendSelection';
 
@@ -15,12 +16,6 @@ const letters = `(?:(?![${later}])[\\p{L}\\u1885\\u1886])+`;
 
 /** An accent that is stored apart parts no word, nor does the apostrophe of "don't" and "we'll". */
 const wordPattern = new RegExp(`${letters}(?:\\p{M}+${letters}|['’]\\p{L}{1,2}(?!\\p{L}))*`, 'gu');
-
-const conversions: { [command: string]: (word: string) => string } = {
-  lowercase: word => word.toLocaleLowerCase(),
-  uppercase: word => word.toLocaleUpperCase(),
-  capitalize: word => word.charAt(0).toLocaleUpperCase() + word.slice(1).toLocaleLowerCase(),
-};
 
 interface Extent {
   from: number;
@@ -99,7 +94,7 @@ export const changeCaseCommand: CommandModule = {
       let to = from;
       for (const line of lines) {
         const { block, words } = line;
-        const content = convertLine(line, conversions[name]);
+        const content = convertLine(line, letterCases[name as keyof typeof letterCases]);
         const start = tr.mapping.map(line.start);
         // What follows the last word hasn't changed.
         to = start + content.size - (block.content.size - words[words.length - 1].to);

@@ -1,0 +1,13 @@
+/** The reader's own language, in which "i" can have another capital. Chromium goes by none unless a list is given. */
+const own: string[] = [];
+
+const uppercase = (word: string): string => word.toLocaleUpperCase(own);
+const lowercase = (word: string): string => word.toLocaleLowerCase(own);
+
+function capitalize(word: string): string {
+  const [first, ...rest] = word;
+  return uppercase(first) + lowercase(rest.join(''));
+}
+
+/** What the commands of these names make of a word. */
+export const letterCases = { uppercase, lowercase, capitalize };
