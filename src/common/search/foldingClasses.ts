@@ -11,7 +11,7 @@ const variants: { readonly [letter: string]: string } = {
   f: 'ḟƒꝼ',
   g: 'ǵĝḡğġǧģǥɠꞡᵹꝿ',
   h: 'ĥḣḧȟḥḩḫẖħⱨⱶɥ',
-  i: 'ìíîĩīĭïḯỉǐȉȋịįḭɨı',
+  i: 'ìíîĩīĭïḯỉǐȉȋịįḭɨıİ',
   j: 'ĵǰɉ',
   k: 'ḱǩḳķḵƙⱪꝁꝃꝅꞣ',
   l: 'ŀĺľḷḹļḽḻſłƚɫⱡꝉꞁꝇ',
@@ -45,5 +45,6 @@ let classes: Map<string, string> | undefined;
 /** The pattern for a character whatever its accents; nothing for one that stands for itself. */
 export function foldingClass(char: string): string | undefined {
   classes ??= buildClasses();
-  return classes.get(char.toLowerCase());
+  // Of "İ" the small letter is two characters.
+  return classes.get(char.toLowerCase()[0]);
 }

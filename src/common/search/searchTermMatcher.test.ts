@@ -53,6 +53,13 @@ test.each([
     expect(found(plainTermMatcher(term), apart)).toEqual([apart.split(' ').at(-1)]);
 });
 
+test.each(['izmir', 'İzmir', 'İZMİR'.normalize('NFD')])('%s is found in any letter case', term => {
+  const forms = ['izmir', 'İzmir', 'İZMİR', 'İzmir'.normalize('NFD')];
+  for (const matcher of [plainTermMatcher(term), noteSearchMatcher(term)])
+    expect(found(matcher, forms.join(' '))).toEqual(forms);
+  expect(found(plainTermMatcher('izmir', true), forms.join())).toEqual(['izmir']);
+});
+
 test('a long term that a note has but for its end is looked through at once', () => {
   const text = 'नमस्ते दुनिया यह हिन्दी में लिखा हुआ एक वाक्य है और यह भी हिन्दी में लिखा है';
   expect(found(plainTermMatcher(`${text}!`), `${text}. ${text}`)).toEqual([]);

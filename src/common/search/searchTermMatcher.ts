@@ -78,15 +78,19 @@ export const escapeRegexChars = (term: string): string => term.replace(/[-[\]/{}
  */
 const letterGoesOn = '[\\u0300-\\u0344\\u0346-\\u036f\\u3099\\u309a\\u11a8-\\u11ff]';
 
+/** The capital of "i" may have its dot, as in "İzmir". No regular expression takes it for the same letter. */
+const dotted = /^(?:i\u0307?|İ)$/i;
+const anyDotted = '[iİ]\u0307?';
+
 /** Finds the term as it looks, in any letter case unless told otherwise. No blank looks unlike another. */
 export function plainTermMatcher(term: string | RegExp, caseSensitive = false): TermMatcher {
   const source =
     term instanceof RegExp ? term.source : escapeRegexChars(term).replace(/[ \u00a0]/g, '[ \u00a0]');
+  const pattern = source.replace(/\p{L}\p{M}*/gu, letter =>
+    !caseSensitive && dotted.test(letter) ? anyDotted : anyForm(letter),
+  );
   return {
-    regex: new RegExp(
-      `${source.replace(/\p{L}\p{M}*/gu, anyForm)}(?!${letterGoesOn})`,
-      caseSensitive ? 'g' : 'gi',
-    ),
+    regex: new RegExp(`${pattern}(?!${letterGoesOn})`, caseSensitive ? 'g' : 'gi'),
     getTextRange: match => [match.index, match.index + match[0].length],
   };
 }
