@@ -4,6 +4,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebKitWindow } from '../../scripts/webKit.mjs';
 import { builtPage } from '../browser.ts';
+import { formula } from '../kordo/kordoBlocks.ts';
 import { media, resources } from '../kordo/kordoMedia.ts';
 
 let browser: WebKitWindow;
@@ -258,4 +259,23 @@ test('who scrolls up in a note reads on while pictures, recordings and players a
     return found;
   });
   expect(shifts).toEqual(shifts.map(() => 100));
+});
+
+test('who scrolls on before the players and the typesetter are fetched reads on when they come', async () => {
+  await open(`<div>line</div>${media('audio')}${formula('\\frac{a}{\\frac{b}{c}}')}`.repeat(40));
+  const shift = await browser.run(async () => {
+    const note = document.querySelector('#vq-note')!;
+    const drawn = async (selector: string) => {
+      while (!note.querySelector(selector)) await new Promise(resolve => setTimeout(resolve, 5));
+    };
+    await drawn('.resource-unseen');
+    const read = note.querySelectorAll('.p')[20];
+    read.scrollIntoView();
+    const before = read.getBoundingClientRect().top;
+    await drawn('.audio-times');
+    await drawn('.katex');
+    await new Promise(resolve => setTimeout(resolve, 300));
+    return read.getBoundingClientRect().top - before;
+  });
+  expect(Math.abs(shift)).toBeLessThan(3);
 });

@@ -1,4 +1,5 @@
-import { createElement, lazy, Suspense, useLayoutEffect, useState } from 'react';
+import type { EditorView } from 'prosemirror-view';
+import { createElement, useLayoutEffect, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
@@ -8,6 +9,7 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { blockAt, copyBlock, deleteBlock, selectBlock } from '../../base/views/blockActions';
 import { growInPlace } from '../../base/views/growInPlace';
+import { lazyInPlace } from '../../base/views/lazyInPlace';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
@@ -16,10 +18,8 @@ import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import { HoverMenu, type HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
 import { useBlockHover } from '../../base/widgets/chrome/useBlockHover';
+import type { MathBlockRendererProps } from './MathBlockRenderer';
 import { mathBlockCommand } from './mathBlockCommand';
-
-/** Brings the typesetter, which notes without formulas don't need. */
-const MathBlockRenderer = lazy(() => import('./MathBlockRenderer'));
 
 const isDialogShown = (state: StoreState) => state.mathDialog.show;
 
@@ -75,6 +75,12 @@ const placeholder = createElement(
   </span>,
 );
 
+/** Brings the typesetter, which notes without formulas don't need. */
+const MathBlockRenderer = lazyInPlace<MathBlockRendererProps & { view: EditorView }>(
+  async () => (await import('./MathBlockRenderer')).default,
+  () => placeholder,
+);
+
 export function MathBlock(block: NodeViewProps) {
   const { view, node, dom, selected, decorations, getPos } = block;
   const [formula, setFormula] = useState<HTMLElement | null>(null);
@@ -102,13 +108,11 @@ export function MathBlock(block: NodeViewProps) {
           />
         )}
         <BlockBorder node={node} selected={selected} />
-        <Suspense fallback={placeholder}>
-          {isSeen ? (
-            <MathBlockRenderer node={node} container={setFormula} handleClick={onClick} />
-          ) : (
-            placeholder
-          )}
-        </Suspense>
+        {isSeen ? (
+          <MathBlockRenderer view={view} node={node} container={setFormula} handleClick={onClick} />
+        ) : (
+          placeholder
+        )}
       </div>
       <NodeAwareness decorations={decorations} />
     </>

@@ -1,7 +1,7 @@
-import { type ComponentType, Suspense, useReducer } from 'react';
+import { type ComponentType, useReducer } from 'react';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
-import { ResourcePlaceholder, ResourceRow } from './ResourcePlaceholder';
+import { ResourcePlaceholder } from './ResourcePlaceholder';
 import { STATE } from './resourceState';
 import { type LazyVisibility, withLazyVisibility } from './withLazyVisibility';
 
@@ -16,18 +16,7 @@ export function whenLoaded(View: ComponentType<NodeViewProps>): ComponentType<No
       return field?.localName === 'input' && !!view.nodeDOM(getPos() ?? -1)?.contains(field);
     };
     const isReady = (node.attrs.metaexist === true && node.attrs.state === STATE.LOADED) || isWritten();
-    const whileFetched = (
-      <div className="kordo-block-inner resource-placeholder">
-        <ResourceRow node={node} />
-      </div>
-    );
-    const content = isReady ? (
-      <Suspense fallback={whileFetched}>
-        <View {...block} />
-      </Suspense>
-    ) : (
-      <ResourcePlaceholder {...block} />
-    );
+    const content = isReady ? <View {...block} /> : <ResourcePlaceholder {...block} />;
     return (
       <>
         <NodeAwareness decorations={decorations} />
