@@ -53,11 +53,11 @@ export class SelectionListener extends BasePlugin {
 
   /** The browser leaves the caret where it was, and the next key would delete what is there. */
   override handleClick({ target, shiftKey }: MouseEvent): void {
-    const picture = target as Node;
+    const picture = target as HTMLElement;
     const isTouched = ['android', 'ios'].includes(this.editor!.config.client);
     // The note's own pictures are selected, and a tap on a file opens it.
     const kinds = `img:not([class]), img.vq-richlink${isTouched ? '' : ', img.vq-media-file'}`;
-    if (!shiftKey && matches(picture, kinds))
+    if (!shiftKey && picture.isContentEditable && matches(picture, kinds))
       selectFromInfo({ container: picture.parentNode!, offset: index(picture) + 1 });
   }
 

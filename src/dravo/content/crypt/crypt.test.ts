@@ -54,6 +54,18 @@ test('a section opens, is changed, and is saved only with its new cipher text', 
   expect(savedContent(editor)).toContain('>x2</vq-crypt>');
 });
 
+test('who presses a picture in an open section that nobody may change still writes where one was', async () => {
+  editor = await startEditor(`<vq-note><div>note</div>${locked}</vq-note>`, { rte: { cryptReadOnly: true } });
+  editor.on('decrypt', ({ cryptInfo: { id } }: { cryptInfo: { id: string } }) =>
+    run({ decrypt: { cryptInfo: { id }, plainText: '<img src="data:," width="50" height="50">' } }),
+  );
+  section().click();
+  placeCaret(editor, 'note');
+  await userEvent.click(section().querySelector('img')!);
+  editor.execCommand('paste', { type: 'plain', value: 's' }, undefined, true);
+  expect(savedContent(editor)).toMatch(/^<div>notes<\/div>/);
+});
+
 test('selected text becomes a section once the host has encrypted it, and text again', async () => {
   editor = await startEditor('<vq-note><div>my secret word</div></vq-note>');
   const encrypt = vi.fn();
