@@ -256,6 +256,17 @@ test('a row is selected by its handle and dragged to another place', async () =>
   expect(await selected()).toBe('abc');
 });
 
+test('what the app pastes after several steps back and forth in one go comes where one wrote', async () => {
+  await open();
+  await clickInto('e');
+  await cell('f').click({ modifiers: ['Shift'] });
+  await page.keyboard.type('X');
+  expect(await grid()).toBe('abc/deX/ghi');
+  await page.evaluate(`for (const step of ['undo', 'redo', 'undo']) VQ.execCommand(step);
+    VQ.execCommand('paste', { type: 'plain', value: 'Y' });`);
+  expect(await grid()).toBe('abc/deYf/ghi');
+});
+
 test('who merges cells, or drags a row, if only back to its place, and writes on keeps their text', async () => {
   await open();
   await clickInto('a');

@@ -315,6 +315,7 @@ export class TableKeys extends BasePlugin {
     if (marked && table) {
       setActive(table, marked);
       create(table, this.editor!.multirange);
+      parkCaret();
     } else if (caret) leaveFrame(caret);
     if (tableOffsets?.length !== tables.length) return;
     for (const [at, each] of tables.entries())
