@@ -16,7 +16,7 @@ afterAll(() => browser?.close());
 const page = fileURLToPath(builtPage('kordo-ios'));
 const onIPhone = page.replace('.html', '.iPhone.html');
 
-async function open(vqml: string): Promise<void> {
+async function open(vqml: string, files: object[] = Object.values(resources)): Promise<void> {
   const look = "<script>Object.defineProperty(navigator, 'maxTouchPoints', { get: () => 5 })</script>";
   writeFileSync(
     onIPhone,
@@ -33,7 +33,7 @@ async function open(vqml: string): Promise<void> {
       host.VQ.setup({ ...note, editable: true });
     },
     vqml,
-    Object.values(resources),
+    files,
   );
 }
 
@@ -277,5 +277,25 @@ test('who scrolls on before the players and the typesetter are fetched reads on 
     await new Promise(resolve => setTimeout(resolve, 300));
     return read.getBoundingClientRect().top - before;
   });
+  expect(Math.abs(shift)).toBeLessThan(3);
+});
+
+test('who reads on while the host fetches the pictures above keeps their line', async () => {
+  await open(`<div>line</div>${media('picture')}`.repeat(30), [
+    { ...resources.picture, state: 'loading', url: '' },
+  ]);
+  const shift = await browser.run(async file => {
+    const note = document.querySelector('#vq-note')!;
+    const wait = () => new Promise(resolve => setTimeout(resolve, 300));
+    while (!note.querySelector('.resource-placeholder')) await wait();
+    const read = note.querySelectorAll('.p')[15];
+    read.scrollIntoView();
+    await wait();
+    const before = read.getBoundingClientRect().top;
+    (window as any).VQ.execCommand('resources', [{ ...file, action: 'update' }]);
+    while (!note.querySelector('img')?.offsetHeight) await wait();
+    await wait();
+    return read.getBoundingClientRect().top - before;
+  }, resources.picture);
   expect(Math.abs(shift)).toBeLessThan(3);
 });

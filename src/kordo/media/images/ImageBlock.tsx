@@ -179,7 +179,11 @@ function ImageNodeView(block: NodeViewProps) {
     isActive && 'hovering',
     decorations.some(({ spec }) => spec.findBlock || spec.deepFindBlock) && 'resource-found',
   ];
-  const boxStyle: CSSProperties = { width: isBroken ? 'auto' : widths.box };
+  const boxStyle: CSSProperties = {
+    width: isBroken ? 'auto' : widths.box,
+    // As high as the row, with its margins, that stood for it until the host had it: else the text below would jump up.
+    minHeight: size || isBroken ? undefined : 58,
+  };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: what the pointer brings up here, the keyboard reaches by selecting the block.
     <div
