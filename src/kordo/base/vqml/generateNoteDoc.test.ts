@@ -66,6 +66,10 @@ test.each([
     '<div><font color="red" size="4" face="Arial">a</font></div>',
     'doc(p(fontsize(fontname(forecolor("a")))))',
   ],
+  [
+    '<div style="font:italic 16px/1.6 Georgia"><h2>a</h2><p>b</p></div>',
+    'doc(h(fontname(italic("a"))), p(fontsize(fontname(italic("b")))))',
+  ],
   ['<div><span style="background-color:yellow">a</span></div>', 'doc(p(highlight("a")))'],
   ['<div><span style="background-color:transparent">a</span></div>', 'doc(p("a"))'],
   ['<ul><li><h2>a</h2></li><li>b</li></ul>', 'doc(h("a"), ul(li(p("b"))))'],

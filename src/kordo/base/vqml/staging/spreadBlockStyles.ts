@@ -1,5 +1,5 @@
 import { inertDocument } from '../../../../common/dom/inertDocument';
-import { removeStyleProperty, setStyleProperty, styleValue } from '../styles';
+import { getStyleProperty, removeStyleProperty, setStyleProperty, styleValue } from '../styles';
 import { isBlock } from './layoutSpace';
 
 /** What the elements around a line say of it. */
@@ -38,6 +38,15 @@ const isIndentedByName = ({ localName }: Element, style: string | null) =>
 const indentOf = (element: Element, style: string | null) =>
   sides.reduce((sum, side) => sum + pixelsOf(style, side), isIndentedByName(element, style) ? 40 : 0);
 
+/** The lines take over a part of it, which then goes from here. */
+const openFont = (style: string) =>
+  getStyleProperty(style, 'font')
+    ? ['font-style', 'font-weight', 'font-size', 'font-family'].reduce(
+        (rest, name) => setStyleProperty(rest, name, styleValue(style, name)),
+        removeStyleProperty(style, 'font'),
+      )
+    : style;
+
 /** What an element says of the lines in it, and the lines then say themselves. */
 function handDown(element: Element, around: Looks, names = inherited): Looks {
   const style = styleOf(element);
@@ -56,7 +65,7 @@ function handDown(element: Element, around: Looks, names = inherited): Looks {
     indent += indentOf(element, style);
     moved = [...names, ...sides];
   }
-  const kept = style && moved.reduce(removeStyleProperty, style);
+  const kept = style && moved.reduce(removeStyleProperty, openFont(style));
   if (kept !== style) setStyle(element, kept ?? '');
   return { declared, indent };
 }
