@@ -426,16 +426,17 @@ test('who selects a word, presses a card, a check box or a file elsewhere, and w
   const { page } = host;
   const address = 'https://docs.google.com/document/d/abc/edit';
   const pressed = [
-    ['web', `<a href="${address}" rev="vq_rl_small">${address}</a>`],
-    ['web', '<vq-todo checked="false"/>milk'],
-    ['ios', '<vq-media hash="a1" type="application/zip" />'],
-  ];
-  for (const [client, content] of pressed) {
+    // The next key is meant for the card.
+    ['web', `<a href="${address}" rev="vq_rl_small">${address}</a>`, '', /one two<.*<\/a>!/],
+    ['web', '<vq-todo checked="false"/>milk', 'two', /one two!/],
+    ['ios', '<vq-media hash="a1" type="application/zip" />', 'two', /one two!/],
+  ] as const;
+  for (const [client, content, selected, written] of pressed) {
     await host.show(lines('one two', content), { env: { client }, rte: { richLinks: true } });
     await page.getByText('one two').dblclick({ position: { x: 40, y: 5 } });
     await page.locator('vq-note img').click();
-    expect(await page.evaluate(() => String(getSelection()))).toBe('two');
+    expect(await page.evaluate(() => String(getSelection()))).toBe(selected);
     await page.keyboard.type('!');
-    expect(await host.saved()).toContain('one two!');
+    expect(await host.saved()).toMatch(written);
   }
 });

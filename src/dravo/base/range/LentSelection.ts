@@ -80,7 +80,7 @@ export class LentSelection {
       if (!this.isLent && isVqtable(table) && table === range?.endContainer) this.lend(placeBelow(table));
       else if (!String(range)) this.lend();
     });
-    // On a card, a file or a check box a press leaves selected what was; with Shift it selects up to there.
+    // On a check box, or a phone's file, a press leaves selected what was; with Shift it selects up to there.
     editor.listen(
       field,
       'click',
