@@ -62,6 +62,12 @@ const content = async (page: Page) => JSON.parse(await call(page, 'queryCommandV
 const hears = (page: Page, name: string) =>
   page.waitForFunction(wanted => (window as any).told.some(([told]: [string]) => told === wanted), name);
 
+/** What the gateway sends for an answer that comes all at once. */
+const answerOf = (text: string) => {
+  const data = { event: 'CONTENT', status: { code: 8200 }, data: { text, finish_reason: 'stop' } };
+  return { contentType: 'text/event-stream', body: `event:CONTENT\ndata:${JSON.stringify(data)}\n\n` };
+};
+
 const rooms = () => `${origin.replace('http', 'ws')}/rooms`;
 
 async function openNote(page: Page, vqml: string, helpMeWriteEnabled = true, client = 'mac'): Promise<void> {
@@ -472,12 +478,9 @@ test.each([
 
     // So it is while it grows, and before its first words, be the line an empty one, its own, or its own above an empty one.
     await undo();
-    const data = { text: 'Roses '.repeat(99), finish_reason: 'stop' };
-    const line = `event:CONTENT\ndata:${JSON.stringify({ event: 'CONTENT', status: { code: 8200 }, data })}\n\n`;
     // The gateway's own answer begins with a heading.
-    for (const body of ['', line]) {
-      const answer = { contentType: 'text/event-stream', body };
-      if (body)
+    for (const answer of [undefined, answerOf('Roses '.repeat(99))]) {
+      if (answer)
         await page.route('**/text-completion-stream-v2', route => route.fulfill(answer), { times: 1 });
       await page.evaluate(`told.length = 0`);
       await call(page, 'execCommand', ...request);
@@ -558,17 +561,8 @@ test('on a phone one sees an answer grow amid a long note, reads elsewhere meanw
   });
   const lines = '<div>line</div>'.repeat(25);
   await openNote(page, `${lines}<div>asked</div>${lines}`, true, 'android');
-  const data = {
-    event: 'CONTENT',
-    status: { code: 8200 },
-    data: { text: 'on and '.repeat(40), finish_reason: 'stop' },
-  };
-  await page.route('**/text-completion-stream-v2', route =>
-    route.fulfill({
-      contentType: 'text/event-stream',
-      body: `event:CONTENT\ndata:${JSON.stringify(data)}\n\n`,
-    }),
-  );
+  let text = 'on and '.repeat(40);
+  await page.route('**/text-completion-stream-v2', route => route.fulfill(answerOf(text)));
   const answer = page.getByText('on and');
   const ask = async () => {
     await page.getByText('asked').tap();
@@ -601,7 +595,7 @@ test('on a phone one sees an answer grow amid a long note, reads elsewhere meanw
   const keyboard = await page.context().newCDPSession(page);
   for (const start of ['', '~~~\n']) {
     await call(page, 'execCommand', 'undo');
-    data.data.text = `${start}${'on and '.repeat(40)}`;
+    text = `${start}${'on and '.repeat(40)}`;
     await ask();
     for (const word of ['w', 'wh', 'why']) await composeWord(keyboard, word);
     await keyboard.send('Input.insertText', { text: 'why' });

@@ -1,10 +1,10 @@
 import { removeWithWrappers } from '../base/dom/changeNodes';
 import { loosenBlank } from '../base/dom/mendBlanks';
-import { endContent, index, inlineAncestors } from '../base/dom/walkNodes';
+import { endContent, inlineAncestors } from '../base/dom/walkNodes';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import * as mutex from '../base/plugins/mutex';
 import { selectedTexts } from '../base/range/nodesIn';
-import { fromInfo, selectRange } from '../base/range/rangePoints';
+import { placeCaretAfter } from '../base/range/rangePoints';
 import { formattingAt, wrapInFormatting } from '../base/styles/CaretFormat';
 import { typeBehind } from '../base/styles/typeBehind';
 import { highlight } from './commenting';
@@ -66,7 +66,7 @@ export class CommentListener extends BasePlugin {
     const marker = markerEndingAt(editor.getRange());
     if (!marker || threadOf(marker) === this.changed) return;
     const formatting = formattingAt(endContent(marker));
-    selectRange(fromInfo({ container: marker.parentNode!, offset: index(marker) + 1 }));
+    placeCaretAfter(marker);
     editor.caretFormat.goOn(formatting);
   }
 

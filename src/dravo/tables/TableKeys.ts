@@ -299,14 +299,13 @@ export class TableKeys extends BasePlugin {
 
   /** What an undo brings back are new elements. Commands and keys may come at once. */
   private restoreTables(): void {
-    if (!exists()) for (const proxy of document.querySelectorAll('cursor-proxy')) proxy.remove();
+    for (const proxy of document.querySelectorAll('cursor-proxy')) proxy.remove();
     const { tables, tableOffsets } = this;
     // The marks of the active table were taken back, too.
     const active = getActive();
     for (const table of tables) {
       table.classList.toggle('active', table === active);
-      table.classList.remove('selecting', 'xline-visible', 'yline-visible');
-      if (!exists(table)) table.classList.remove('multirange');
+      table.classList.remove('multirange', 'selecting', 'xline-visible', 'yline-visible');
     }
     layout(active, true);
     const marked = tables.flatMap(cellsForNode).find(cell => cell.classList.contains('selected'));

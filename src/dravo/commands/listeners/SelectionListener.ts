@@ -1,11 +1,10 @@
 import { hearOfGoneWord } from '../../../common/dom/composedWord';
 import { isFollowedByContent, zeroWidthSpace } from '../../base/dom/emptiness';
 import { isBr, isLi, isTd, isTextNode, matches } from '../../base/dom/nodeKinds';
-import { index } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { normalize } from '../../base/range/normalize';
-import { fromInfo, selectFromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
+import { fromInfo, placeCaretAfter, selectNodeContents, selectRange } from '../../base/range/rangePoints';
 
 function removePlaceholders(node: Node | null): void {
   if (!isTextNode(node)) return;
@@ -23,7 +22,7 @@ function neighbourText(text: Text, field: Node, step: 'previousNode' | 'nextNode
   return found;
 }
 
-/** Looks after the caret around the characters that nobody sees, and while words are composed. */
+/** Looks after the caret around unseen characters, behind pressed pictures, and while words are composed. */
 export class SelectionListener extends BasePlugin {
   /** Keeps the styles of a text whose composition has taken all of it away. */
   private wrapper: HTMLElement | null = null;
@@ -51,14 +50,13 @@ export class SelectionListener extends BasePlugin {
     return inText.startContainer === range.startContainer ? range : selectRange(inText);
   }
 
-  /** The browser leaves the caret where it was, and the next key would delete what is there. */
+  /** The caret goes behind what is pressed: left where it was, the next key would delete what is there. */
   override handleClick({ target, shiftKey }: MouseEvent): void {
     const picture = target as HTMLElement;
     const isTouched = ['android', 'ios'].includes(this.editor!.config.client);
     // The note's own pictures are selected, and a tap on a file opens it.
     const kinds = `img:not([class]), img.vq-richlink${isTouched ? '' : ', img.vq-media-file'}`;
-    if (!shiftKey && picture.isContentEditable && matches(picture, kinds))
-      selectFromInfo({ container: picture.parentNode!, offset: index(picture) + 1 });
+    if (!shiftKey && picture.isContentEditable && matches(picture, kinds)) placeCaretAfter(picture);
   }
 
   /** The arrow keys step over a character that nobody sees. */

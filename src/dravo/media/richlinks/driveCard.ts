@@ -4,7 +4,7 @@ import { convertDomToLightMode } from '../../base/colours/darkmode';
 import type { Editor } from '../../base/editor/Editor';
 import { draw } from '../../base/field/draw';
 import { loc } from '../../base/l10n/loc';
-import { selectRange } from '../../base/range/rangePoints';
+import { placeCaretAfter } from '../../base/range/rangePoints';
 import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
 import { getNoteWidth } from '../../base/styles/noteWidth';
 import { removeStyle, setStyle } from '../../base/styles/styleText';
@@ -51,12 +51,6 @@ const holdsCaret = (node: Node, editor: Editor) => {
   const range = editor.getRange();
   return Boolean(range?.collapsed && node.contains(range.startContainer));
 };
-
-function placeCaretAfter(card: HTMLElement): void {
-  const range = document.createRange();
-  range.setStartAfter(card);
-  selectRange(range);
-}
 
 /** The link itself for running text, else a picture in its place that keeps what the link held, in light colours. */
 export function convertAnchorToRichlink(anchor: HTMLAnchorElement, editor: Editor): HTMLElement {
