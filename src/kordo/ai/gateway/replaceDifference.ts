@@ -85,7 +85,10 @@ function findPlaces(written: Node, known: Node): number[] | undefined {
   return places.includes(-1) ? undefined : places;
 }
 
-/** Of a stretch in which somebody has typed at several places only that: the answer has its own words by itself. */
+/**
+ * What somebody has typed at several places of a stretch, without the answer's `own` words between: the grown answer has
+ * those already.
+ */
 function withoutOwn(stretch: Fragment, own: string): Fragment {
   let passed = 0;
   const typed = stretch.content.flatMap(node => {

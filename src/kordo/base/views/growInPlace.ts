@@ -1,6 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { flushSync } from 'react-dom';
 import { keepingPlace } from '../geometry/readingPlace';
+import { VisibilityObserver } from './VisibilityObserver';
 
 const waiting: (() => void)[] = [];
 
@@ -18,4 +19,18 @@ export function growInPlace(view: EditorView, draw: () => void): void {
         }),
       ),
     );
+}
+
+/**
+ * Draws what gives a block its height once that is about to come on screen. `atOnce` is for elements that are empty until
+ * then. Answers what ends the wait.
+ */
+export function growWhenSeen(
+  view: EditorView,
+  element: Element,
+  draw: () => void,
+  atOnce = false,
+): () => void {
+  VisibilityObserver.observe(element, () => growInPlace(view, draw), true, { atOnce, early: true });
+  return () => VisibilityObserver.unobserve(element);
 }

@@ -1,6 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { type ComponentType, useEffect, useState } from 'react';
 import { growInPlace } from './growInPlace';
+import { fetchPatiently } from './startLate';
 
 /**
  * A component that is a piece of its own, and what stands for it until that is fetched. React's `lazy` would draw it at
@@ -16,7 +17,7 @@ export function lazyInPlace<Props extends { view: EditorView }>(
     const [Component, setComponent] = useState(() => loaded);
     useEffect(() => {
       if (Component) return;
-      void load().then(come => {
+      return fetchPatiently(load, come => {
         loaded = come;
         growInPlace(view, () => setComponent(() => come));
       });

@@ -8,9 +8,8 @@ import type { StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { blockAt, copyBlock, deleteBlock, selectBlock } from '../../base/views/blockActions';
-import { growInPlace } from '../../base/views/growInPlace';
+import { growWhenSeen } from '../../base/views/growInPlace';
 import { lazyInPlace } from '../../base/views/lazyInPlace';
-import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
 import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
@@ -30,14 +29,10 @@ function editBlock(block: NodeViewProps): void {
   mathBlockCommand.execCommand?.({ name: 'mathblock', value: { type: 'edit' }, state, dispatch, view });
 }
 
-/** Typesetting takes its time: a formula waits until it comes on screen, or the note is printed. */
+/** Typesetting takes its time: a formula waits until it is about to come on screen, or the note is printed. */
 function useSeen({ dom, view }: NodeViewProps): boolean {
   const [isSeen, setSeen] = useState(() => document.body.classList.contains('printMode'));
-  useLayoutEffect(() => {
-    const see = () => growInPlace(view, () => setSeen(true));
-    VisibilityObserver.observe(dom, see, true, { atOnce: true, early: true });
-    return () => VisibilityObserver.unobserve(dom);
-  }, [dom, view]);
+  useLayoutEffect(() => growWhenSeen(view, dom, () => setSeen(true), true), [dom, view]);
   return isSeen;
 }
 

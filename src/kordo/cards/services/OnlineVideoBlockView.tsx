@@ -7,8 +7,7 @@ import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { copyAddress } from '../../base/page/copyAddress';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
-import { growInPlace } from '../../base/views/growInPlace';
-import { VisibilityObserver } from '../../base/views/VisibilityObserver';
+import { growWhenSeen } from '../../base/views/growInPlace';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import { cancel, cancelRightPress, openContextMenu } from '../../base/widgets/chrome/blockMenus';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
@@ -52,7 +51,7 @@ const onlineVideoActions = (block: NodeViewProps) => [
   deleteItem(block, '3'),
 ];
 
-/** A video of a video site, in the site's own player; it is loaded once the block has been on screen. */
+/** A video of a video site, in the site's own player; it is loaded once the block is about to come on screen. */
 export function OnlineVideoBlockView(block: NodeViewProps) {
   const { node, view } = block;
   const href: string = node.attrs.href ?? '';
@@ -62,12 +61,12 @@ export function OnlineVideoBlockView(block: NodeViewProps) {
   useEffect(() => {
     const element = holder.current;
     if (!element) return;
-    VisibilityObserver.observe(element, () => growInPlace(view, () => setSeen(true)), true, { early: true });
+    const endWait = growWhenSeen(view, element, () => setSeen(true));
     const sizes = new ResizeObserver(() => setBodyClientWidth(Math.round(element.clientWidth)));
     sizes.observe(element);
     return () => {
       sizes.disconnect();
-      VisibilityObserver.unobserve(element);
+      endWait();
     };
   }, [view]);
   const onContextMenu = (event: MouseEvent) => {

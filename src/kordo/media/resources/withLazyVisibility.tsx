@@ -1,7 +1,6 @@
-import { type ComponentType, type RefCallback, useCallback, useRef, useState } from 'react';
+import { type ComponentType, type RefCallback, useCallback, useState } from 'react';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
-import { growInPlace } from '../../base/views/growInPlace';
-import { VisibilityObserver } from '../../base/views/VisibilityObserver';
+import { growWhenSeen } from '../../base/views/growInPlace';
 
 export interface LazyVisibility {
   /** The block is on screen or next to it, or has been. */
@@ -13,28 +12,13 @@ export interface LazyVisibility {
 /** Tells a block when it is about to come on screen: a long note draws only the blocks around what is looked at. */
 export function withLazyVisibility<Props extends NodeViewProps>(
   Block: ComponentType<Props & LazyVisibility>,
-  stopWhenVisible = true,
 ): ComponentType<Props> {
   function Lazy(props: Props) {
     const [lazyVisible, setVisible] = useState(false);
-    const seen = useRef(false);
     const { view } = props;
     const lazyRef = useCallback(
       (element: Element | null) => {
-        if (!element) return;
-        const stop = () => VisibilityObserver.unobserve(element);
-        if (!seen.current)
-          VisibilityObserver.observe(
-            element,
-            ({ intersectionRatio }) => {
-              growInPlace(view, () => setVisible(intersectionRatio > 0));
-              seen.current = stopWhenVisible && intersectionRatio > 0;
-              if (seen.current) stop();
-            },
-            false,
-            { early: true },
-          );
-        return stop;
+        if (element) return growWhenSeen(view, element, () => setVisible(true));
       },
       [view],
     );

@@ -38,7 +38,7 @@ const isIndentedByName = ({ localName }: Element, style: string | null) =>
 const indentOf = (element: Element, style: string | null) =>
   sides.reduce((sum, side) => sum + pixelsOf(style, side), isIndentedByName(element, style) ? 40 : 0);
 
-/** The lines take over a part of it, which then goes from here. */
+/** The style with `font` written as its parts: the lines take over some of them, and only those go from here. */
 const openFont = (style: string) =>
   getStyleProperty(style, 'font')
     ? ['font-style', 'font-weight', 'font-size', 'font-family'].reduce(
