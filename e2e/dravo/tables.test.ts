@@ -601,3 +601,10 @@ test('the host hears of a picture that is to be annotated', async () => {
   await page.keyboard.type('X');
   expect(await grid()).toBe('aXbc/def/ghi');
 });
+
+test('one writes in the text that a clipped page has beside a table', async () => {
+  const beside = '<div style="float:right;width:200px;"><div>one</div><div>two</div><div>three</div></div>';
+  await dravo.show(`<div>${beside}text</div><table width="100%"><tr><td>a</td><td>b</td></tr></table>`);
+  await dravo.typeAfter('three', '!');
+  expect(await saved()).toContain('three!');
+});
