@@ -97,6 +97,9 @@ test('the type popup saves what is typed at a press outside, and nothing at Esca
   await head(1).click({ position: { x: 40, y: 15 } });
   await head(1).getByRole('button').click();
   await page.getByRole('spinbutton', { name: 'Max' }).fill('200');
+  await page.getByRole('dialog').hover();
+  await page.mouse.wheel(0, 200);
+  await page.waitForTimeout(300);
   await pressOutside();
   expect((await saved()).types).toMatchObject([text, { data: { max: 200 } }]);
 });
