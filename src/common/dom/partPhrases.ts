@@ -1,6 +1,11 @@
-/** A blank would part what belongs together: "(a", "$5", "a, b". */
-const opens = /[\s\p{Ps}\p{Pi}\p{Sc}]$/u;
-const closes = /^[\s\p{Pe}\p{Pf},.;:!?%]/u;
+/**
+ * A blank would part what belongs together: "(a", "$5", "a, b". By language, a quotation mark opens a phrase or closes
+ * one: it belongs to the next word only where none stands before it.
+ */
+const belongTogether = (before: string, after: string) =>
+  /(?:\s|\p{Ps}|(?:^|\s)\p{Pi})$/u.test(before) ||
+  /^(?:[\s\p{Pe},.;:!?%]|\p{Pf}(?![\p{L}\p{N}])|’s\b)/u.test(after) ||
+  (/^\D*\p{Sc}$/u.test(before) && /^\d/.test(after));
 
 /**
  * Pages set phrases side by side, as an author and a date, with no blank between them: in a note they would be one word.
@@ -12,6 +17,6 @@ export function partPhrases(root: ParentNode): void {
     if (!isRow || row.closest('pre, code, [style*="white-space: pre"]')) continue;
     const phrases = [...row.childNodes].filter(({ textContent }) => /\S/.test(textContent!));
     for (const [i, phrase] of phrases.slice(1).entries())
-      if (!opens.test(phrases[i].textContent!) && !closes.test(phrase.textContent!)) phrase.before(' ');
+      if (!belongTogether(phrases[i].textContent!, phrase.textContent!)) phrase.before(' ');
   }
 }

@@ -134,6 +134,13 @@ test.each([
     'doc(p("See ", bold("a"), ", b"), p("$", bold("5, "), "c", bold(", d")))',
   ],
   [
+    'what follows a price or words in quotes gets its blank in any language',
+    ['5 €|im Monat', '5|€|im Monat', '„a“|b', 'a|»b«|c', 'a|”b”', '“|a|”|b']
+      .map(row => `<p style="display: flex"><a>${row.replaceAll('|', '</a><a>')}</a></p>`)
+      .join(''),
+    'doc(p("5 € im Monat"), p("5 € im Monat"), p("„a“ b"), p("a »b« c"), p("a ”b”"), p("“a” b"))',
+  ],
+  [
     'what can be folded is a line below its title',
     '<summary>a</summary><slot style="display: block">b</slot>',
     'doc(p("a"), p("b"))',
