@@ -187,15 +187,18 @@ test.each([
   await expect.poll(shape).toBe(expected);
 });
 
-test('words get the capitals and the small letters of their writer’s language', async () => {
-  const turkish = await EditorPage.open(browser, 'web', { locale: 'tr' });
-  await turkish.initialize();
-  await turkish.setup('<vq-note><div>ilk IŞIK</div></vq-note>');
-  for (const [command, text] of Object.entries({ uppercase: 'İLK IŞIK', lowercase: 'ilk ışık' })) {
-    await turkish.page.locator('#vq-note .p').click();
-    await turkish.page.keyboard.press('Control+a');
-    await turkish.call('execCommand', command);
-    expect(await turkish.content()).toContain(`>${text}<`);
+test.each([
+  ['tr', 'ilk IŞIK', { uppercase: 'İLK IŞIK', lowercase: 'ilk ışık', capitalize: 'İlk Işık' }],
+  ['el', 'έλα', { capitalize: 'Έλα', uppercase: 'ΕΛΑ' }],
+])('words get the letter cases of their writer’s language: %s', async (locale, words, cases) => {
+  const own = await EditorPage.open(browser, 'web', { locale });
+  await own.initialize();
+  await own.setup(`<vq-note><div>${words}</div></vq-note>`);
+  for (const [command, text] of Object.entries(cases)) {
+    await own.page.locator('#vq-note .p').click();
+    await own.page.keyboard.press('Control+a');
+    await own.call('execCommand', command);
+    expect(await own.content()).toContain(`>${text}<`);
   }
-  await turkish.page.close();
+  await own.page.close();
 });

@@ -6,7 +6,9 @@ const lowercase = (word: string): string => word.toLocaleLowerCase(own);
 
 function capitalize(word: string): string {
   const [first, ...rest] = word;
-  return uppercase(first) + lowercase(rest.join(''));
+  // In Greek, only words all in capitals lose their accents.
+  const capital = first === 'i' ? uppercase(first) : first.toUpperCase();
+  return capital + lowercase(rest.join(''));
 }
 
 /** What the commands of these names make of a word. */
