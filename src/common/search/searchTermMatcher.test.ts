@@ -57,7 +57,8 @@ test.each(['izmir', 'İzmir', 'İZMİR'.normalize('NFD')])('%s is found in any l
   const forms = ['izmir', 'İzmir', 'İZMİR', 'İzmir'.normalize('NFD')];
   for (const matcher of [plainTermMatcher(term), noteSearchMatcher(term)])
     expect(found(matcher, forms.join(' '))).toEqual(forms);
-  expect(found(plainTermMatcher('izmir', true), forms.join())).toEqual(['izmir']);
+  for (const matcher of [plainTermMatcher('izmir', true), noteSearchMatcher('izmir', true)])
+    expect(found(matcher, forms.join(' '))).toEqual(['izmir']);
 });
 
 test('a long term that a note has but for its end is looked through at once', () => {

@@ -39,7 +39,9 @@ function patternOf(term: string, separator: string, isExact: boolean): string {
       // Asked for in capitals, a letter stands for itself: its class has small ones only.
       const isCapital = isExact && char !== char.toLowerCase();
       const others = isCjk(char) || isCapital ? undefined : foldingClass(char);
-      pattern += others ? `${others}[\\u0300-\\u036f]*` : char;
+      // To a regular expression "İ" is "i" in no letter case.
+      const members = isExact ? others : others?.replace('[i', '[iİ');
+      pattern += members ? `${members}[\\u0300-\\u036f]*` : char;
     }
     afterCjk = !isSpace && isCjk(char);
     afterSeparator = isSpace;
