@@ -186,6 +186,12 @@ test('an empty line before a table stays', async () => {
   expect(savedContent(editor)).toMatch(/^<div>x<\/div><div><br \/><\/div><table/);
 });
 
+test('no empty lines come around a table that floats, as on a clipped page', async () => {
+  const table = `<table style="float: right;"><tr>${td('a')}</tr></table>`;
+  editor = await startEditor(`<vq-note><div>x</div>${table}<div>y</div></vq-note>`);
+  expect(savedContent(editor)).toMatch(/^<div>x<\/div><table.*<\/table><div>y<\/div>$/);
+});
+
 test('what the browser has put beside a table in its frame is saved', async () => {
   editor = await startEditor(`<vq-note><table><tr>${td('a')}</tr></table></vq-note>`);
   editor.field.querySelector('vq-table')!.append('stray');

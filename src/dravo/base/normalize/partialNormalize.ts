@@ -110,8 +110,8 @@ function normalizeDisplay(element: HTMLElement): HTMLElement {
 
 const isBlockLike = (node: Node) => {
   if (!isBlockNode(node)) return false;
-  // Between a list and its items, or a row and its cells, stands nothing.
-  if (node.matches('li, tbody, thead, tfoot, tr, td, th')) return true;
+  // Between a list and its items, or a row and its cells, stands nothing. A table that floats is edited as any other.
+  if (node.matches('li, table, tbody, thead, tfoot, tr, td, th')) return true;
   const { cssFloat, display } = node.style;
   return !['left', 'right'].includes(cssFloat) && !['inline', 'inline-block'].includes(display);
 };
