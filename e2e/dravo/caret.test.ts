@@ -17,7 +17,13 @@ async function press(...keys: string[]): Promise<void> {
 }
 
 const table = `<table><tr><td>${lines('cd')}</td><td>${lines('ef')}</td></tr></table>`;
-const between = { table, rule: '<hr />', line: lines('cd'), list: `<ul><li>${lines('cd')}</li></ul>` };
+const between = {
+  table,
+  rule: '<hr />',
+  line: lines('cd'),
+  list: `<ul><li>${lines('cd')}</li></ul>`,
+  link: lines('<a href="https://a.example/">cd</a>'),
+};
 
 test.each([
   ['table', 'ab', 1, ['End', 'ArrowRight', 'X'], 'ab [ Xcd ef ] yz'],
@@ -36,6 +42,7 @@ test.each([
   ['rule', 'ab', 3, ['X'], 'X - yz'],
   ['line', 'ab', 3, ['X'], 'X cd yz'],
   ['list', 'cd', 3, ['X'], 'ab X yz'],
+  ['link', 'cd', 3, ['X'], 'ab X yz'],
 ] as const)('at a %s: %s clicked %i times, then %j', async (kind, word, clickCount, keys, expected) => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

@@ -69,8 +69,12 @@ export class NoteListener extends BasePlugin {
     this.isSelecting = true;
   }
 
-  override handleWindowMouseUp(): void {
+  /** Of the click that follows, a link's own listener lets nobody else hear. */
+  override handleWindowMouseUp({ detail, target }: MouseEvent): void {
     this.isSelecting = false;
+    const editor = this.editor!;
+    if (detail >= 3 && !editor.readOnly && editor.field.contains(target as Node))
+      keepInParagraph(editor.getRange(), target as Node);
     this.handleNativeSelectionChange();
   }
 
@@ -90,13 +94,12 @@ export class NoteListener extends BasePlugin {
       editor.caretFormat.goOn(formattingAt(startContainer));
   }
 
-  override handleClick({ target, clientX, clientY, detail }: MouseEvent): void {
+  override handleClick({ target, clientX, clientY }: MouseEvent): void {
     const editor = this.editor!;
     if (editor.readOnly) {
       editor.dispatchEvent(EventType.ACTION_DENIED, { reason: { readOnly: true } });
       return;
     }
-    if (detail >= 3) keepInParagraph(editor.getRange(), target as Node);
     const focus = !editor.config.stayInEditMode || !editor.field.contains(target as Node);
     // What was dragged over stays selected; on iOS a tap into what can't be edited moves no selection.
     const selected = editor.getRange();
