@@ -1,10 +1,10 @@
 /**
- * A blank would part what belongs together: "(a", "$5", "a, b". By language, a quotation mark opens a phrase or closes
- * one: it belongs to the next word only where none stands before it.
+ * A blank would part what belongs together: "(a", "$5", "a, b", "甲：乙". By language, a quotation mark opens a phrase or
+ * closes one: it belongs to the next word only where none stands before it.
  */
 const belongTogether = (before: string, after: string) =>
-  /(?:\s|\p{Ps}|(?:^|\s)\p{Pi})$/u.test(before) ||
-  /^(?:[\s\p{Pe},.;:!?%]|\p{Pf}(?![\p{L}\p{N}])|’s\b)/u.test(after) ||
+  /(?:[\s\p{Ps}、。，；：！？]|(?:^|\s)\p{Pi})$/u.test(before) ||
+  /^(?:[\s\p{Pe},.;:!?%、。，；：！？]|\p{Pf}(?![\p{L}\p{N}])|’s\b)/u.test(after) ||
   (/^\D*\p{Sc}$/u.test(before) && /^\d/.test(after));
 
 /**

@@ -135,10 +135,10 @@ test.each([
   ],
   [
     'what follows a price or words in quotes gets its blank in any language',
-    ['5 €|im Monat', '5|€|im Monat', '„a“|b', 'a|»b«|c', 'a|”b”', '“|a|”|b']
+    ['5 €|im Monat', '5|€|im Monat', '„a“|b', 'a|»b«|c', 'a|”b”', '“|a|”|b', '甲：|乙|，丙']
       .map(row => `<p style="display: flex"><a>${row.replaceAll('|', '</a><a>')}</a></p>`)
       .join(''),
-    'doc(p("5 € im Monat"), p("5 € im Monat"), p("„a“ b"), p("a »b« c"), p("a ”b”"), p("“a” b"))',
+    'doc(p("5 € im Monat"), p("5 € im Monat"), p("„a“ b"), p("a »b« c"), p("a ”b”"), p("“a” b"), p("甲：乙，丙"))',
   ],
   [
     'what can be folded is a line below its title',
