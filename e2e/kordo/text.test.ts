@@ -189,7 +189,7 @@ test.each([
 
 test.each([
   ['tr', 'ilk IŞIK', { uppercase: 'İLK IŞIK', lowercase: 'ilk ışık', capitalize: 'İlk Işık' }],
-  ['el', 'έλα', { capitalize: 'Έλα', uppercase: 'ΕΛΑ' }],
+  ['el', 'έλα ΩΣ', { capitalize: 'Έλα Ως', uppercase: 'ΕΛΑ ΩΣ' }],
 ])('words get the letter cases of their writer’s language: %s', async (locale, words, cases) => {
   const own = await EditorPage.open(browser, 'web', { locale });
   await own.initialize();

@@ -5,10 +5,11 @@ const uppercase = (word: string): string => word.toLocaleUpperCase(own);
 const lowercase = (word: string): string => word.toLocaleLowerCase(own);
 
 function capitalize(word: string): string {
-  const [first, ...rest] = word;
+  const [first] = word;
   // In Greek, only words all in capitals lose their accents.
   const capital = first === 'i' ? uppercase(first) : first.toUpperCase();
-  return capital + lowercase(rest.join(''));
+  // The last letter of "Ως" is another one where a letter stands before it.
+  return capital + lowercase(word).slice(lowercase(first).length);
 }
 
 /** What the commands of these names make of a word. */
