@@ -292,3 +292,23 @@ test.each([
   await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('aiStatusChange'));
   expect(shape(view)).toBe(expected);
 });
+
+test('each refusal stands where it was asked for, and the next answer takes the place of the last one', async () => {
+  open(p('a|'), p('b'));
+  const lines = () => view.state.doc.children.map(({ textContent }) => textContent.replace(/^Your .*/, 'no'));
+  for (const expected of [
+    ['a', 'no', 'b'],
+    ['a', 'no', 'b', 'no'],
+  ]) {
+    run('aiRequest', { scenarioName: 's', description: { input: 'ask' } });
+    await gateway.send('EXCEPTION', {}, 6403);
+    await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('aiError'));
+    expect(lines()).toEqual(expected);
+    told.length = 0;
+    view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));
+  }
+  expect(run('aiContinue')).toBe(true);
+  await gateway.say('new');
+  await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('aiStatusChange'));
+  expect(lines()).toEqual(['a', 'no', 'b', 'new']);
+});

@@ -482,8 +482,10 @@ export class AIBlockManager extends AIGatewayClient {
 
   /** A notice that comes back by redo in a shared note is known by its text alone. */
   private isMadeBy(requestId: string, block: Node): boolean {
+    const { aiRequestId } = block.attrs;
+    if (aiRequestId) return aiRequestId === requestId;
     const { requestId: refused, text } = this.notice ?? {};
-    return block.attrs.aiRequestId === requestId || (refused === requestId && block.textContent === text);
+    return refused === requestId && block.textContent === text;
   }
 
   /** The top-level blocks that a request has made. */
