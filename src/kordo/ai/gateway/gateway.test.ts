@@ -473,6 +473,20 @@ test.each(['| a | b |\n| - | - |\n| c | d |', '---', '> a', '~~~js\na\n~~~', '- 
   },
 );
 
+test('a growing list that somebody makes one of tasks goes on as that', async () => {
+  open(p('|'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: '- one\n- two' });
+  await vi.waitFor(() => expect(shape(view)).toContain('p(two'));
+  view.dispatch(view.state.tr.setNodeMarkup(0, schema.nodes.todolist, view.state.doc.firstChild!.attrs));
+  view.dispatch(view.state.tr.setNodeAttribute(1, 'checked', true));
+  await gateway.say(' and on\n- three');
+  await until('writeComplete');
+  expect(shape(view, 'checked').replace('|', '')).toBe(
+    'todolist(li checked=true(p(one)) li(p(two and on)) li(p(three)))',
+  );
+});
+
 test('an item that is ticked in a growing list stays ticked', async () => {
   open(p('|'));
   writer.request({ writeToView: true });

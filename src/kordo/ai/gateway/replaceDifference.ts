@@ -1,6 +1,7 @@
 import { type Attrs, Fragment, type Node } from 'prosemirror-model';
 import { Selection, type Transaction } from 'prosemirror-state';
 import { ReplaceStep, Transform } from 'prosemirror-transform';
+import { isList } from '../../base/lists/lists';
 import { lendFormats } from './lendFormats';
 
 /** What is new at every reading stays as the note has it, where the rest is the same. */
@@ -118,10 +119,13 @@ function keepTyping(given: Node, known: Node, next: Node, isSplit = false): Node
     const merged = known.children.flatMap((child, at) => {
       const i = places.indexOf(at);
       if (i < 0) return child;
-      const old = written.child(i);
-      const next = fresh.maybeChild(i);
+      let old = written.child(i);
+      let next = fresh.maybeChild(i);
       // What the answer takes back stays where somebody has written in it.
       if (!next) return child.textContent === old.textContent ? [] : child;
+      // Its items go on in the kind of list that somebody has made of it.
+      if (old.type !== child.type && [old, child, next].every(node => isList(node)))
+        [old, next] = [child.copy(old.content), child.copy(next.content)];
       if (!isSameKind(old, child)) return growWithin(old, child, next);
       const lent = keepSettings(old, child, next);
       const isRest = isSplit || (at > 0 && !places.includes(at - 1));
