@@ -61,6 +61,24 @@ test.each([
   expect(shown.trim()).toBe(expected);
 });
 
+test('the lines to which one draws on after a triple click stay selected', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  await host.show(lines('ab', 'cd', 'ef', 'yz'));
+  const at = async (word: string) => (await page.getByText(word).boundingBox())!;
+  for (const [from, to] of [
+    ['ef', 'ab'],
+    ['ab', 'ef'],
+  ]) {
+    await page.getByText(from).click({ position: { x: 5, y: 5 }, clickCount: 2 });
+    await page.mouse.down({ clickCount: 3 });
+    const { x, y } = await at(to);
+    await page.mouse.move(x + 5, y + 5, { steps: 5 });
+    await page.mouse.up({ clickCount: 3 });
+    expect(await page.evaluate(() => String(getSelection()).match(/\w+/g))).toEqual(['ab', 'cd', 'ef']);
+  }
+});
+
 test('the mouse selects lines from the start of the last one up, past the end of the one above', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

@@ -8,6 +8,7 @@ import {
   matches,
 } from '../../base/dom/nodeKinds';
 import { closest, getAncestor } from '../../base/dom/walkNodes';
+import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
 import { createParagraph, isParagraph } from '../../base/paragraphs/paragraph';
@@ -61,6 +62,15 @@ export class NoteListener extends BasePlugin {
     super('dravo.listeners.NoteListener');
   }
 
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    const keep = ({ detail, target }: MouseEvent) => {
+      if (detail >= 3 && !editor.readOnly) keepInParagraph(editor.getRange(), target as Node);
+    };
+    // A link's own listener lets nobody hear of it afterwards.
+    editor.listen(editor.field, 'click', keep, true);
+  }
+
   override handleKeyDown({ key, shiftKey }: KeyboardEvent): void {
     if (key.startsWith('Arrow')) this.isSelecting = shiftKey;
   }
@@ -69,12 +79,8 @@ export class NoteListener extends BasePlugin {
     this.isSelecting = true;
   }
 
-  /** Of the click that follows, a link's own listener lets nobody else hear. */
-  override handleWindowMouseUp({ detail, target }: MouseEvent): void {
+  override handleWindowMouseUp(): void {
     this.isSelecting = false;
-    const editor = this.editor!;
-    if (detail >= 3 && !editor.readOnly && editor.field.contains(target as Node))
-      keepInParagraph(editor.getRange(), target as Node);
     this.handleNativeSelectionChange();
   }
 
