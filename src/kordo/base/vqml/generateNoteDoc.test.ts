@@ -70,10 +70,6 @@ test.each([
     '<div style="font:italic 16px/1.6 Georgia"><h2>a</h2><p>b</p></div>',
     'doc(h(fontname(italic("a"))), p(fontsize(fontname(italic("b")))))',
   ],
-  [
-    '<table style="font-size:14px"><tr><td><h2>a</h2>b</td><td style="font-size:10px"><b>c</b></td></tr></table>',
-    'doc(table(tr(td(h("a"), p(fontsize("b"))), td(p(fontsize(bold("c")))))))',
-  ],
   ['<div><span style="background-color:yellow">a</span></div>', 'doc(p(highlight("a")))'],
   ['<div><span style="background-color:transparent">a</span></div>', 'doc(p("a"))'],
   ['<ul><li><h2>a</h2></li><li>b</li></ul>', 'doc(h("a"), ul(li(p("b"))))'],

@@ -130,8 +130,7 @@ function spread(parent: Element, looks: Looks): void {
     if (!isBlock(element)) {
       // A font, say, around several lines.
       if (holdsBlocks(element)) spread(element, looks);
-    } else if (localName === 'table')
-      spreadInTable(element as HTMLTableElement, handDown(element, looks, ['font-size']));
+    } else if (localName === 'table') spreadInTable(element as HTMLTableElement, looks);
     else if (localName === 'ul' || localName === 'ol') {
       const { declared, indent } = handDown(element, looks, ['text-align', 'line-height']);
       // The whole list is indented, its bullets too.
