@@ -487,6 +487,22 @@ test('a growing list that somebody makes one of tasks goes on as that', async ()
   );
 });
 
+test.each(['ul', 'ol'])(
+  'a growing list whose last item somebody parts from it, in an %s, goes on there',
+  async kind => {
+    open(p('|'));
+    writer.request({ writeToView: true });
+    await gateway.send('CONTENT', { text: '- one\n- two' });
+    await vi.waitFor(() => expect(shape(view)).toContain('p(two'));
+    const list = view.state.doc.firstChild!;
+    const parts = [list.type, schema.nodes[kind]].map((type, i) => type.create(list.attrs, list.child(i)));
+    view.dispatch(view.state.tr.replaceWith(0, list.nodeSize, parts));
+    await gateway.say(' and on\n- three');
+    await until('writeComplete');
+    expect(shape(view).replace('|', '')).toBe(`ul(li(p(one))) ${kind}(li(p(two and on)) li(p(three)))`);
+  },
+);
+
 test('an item that is ticked in a growing list stays ticked', async () => {
   open(p('|'));
   writer.request({ writeToView: true });

@@ -127,8 +127,12 @@ function keepTyping(given: Node, known: Node, next: Node, isSplit = false): Node
       if (old.type !== child.type && [old, child, next].every(node => isList(node)))
         [old, next] = [child.copy(old.content), child.copy(next.content)];
       if (!isSameKind(old, child)) return growWithin(old, child, next);
-      const lent = keepSettings(old, child, next);
       const isRest = isSplit || (at > 0 && !places.includes(at - 1));
+      // The first items stand in a list of their own now.
+      const gone = isRest && isList(child) ? old.childCount - child.childCount : 0;
+      if (gone > 0 && gone < next.childCount)
+        [old, next] = [old, next].map(list => list.copy(Fragment.fromArray(list.children.slice(gone))));
+      const lent = keepSettings(old, child, next);
       // A rule can't hold what was typed behind the dash that it was, nor a line what was typed in a list or table.
       if (next.isLeaf || (next.isTextblock && !old.isTextblock))
         return child.textContent === old.textContent ? lent : [lent, child];
