@@ -312,3 +312,22 @@ test('each refusal stands where it was asked for, and the next answer takes the 
   await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('aiStatusChange'));
   expect(lines()).toEqual(['a', 'no', 'b', 'new']);
 });
+
+test('a refusal stands where it was asked for, also above one that an earlier visit has left', async () => {
+  let left = 'b';
+  for (const expected of [
+    ['a', 'no', 'b'],
+    ['a', 'no', 'no'],
+  ]) {
+    open(p('a|'), p(left));
+    run('aiRequest', { scenarioName: 's', description: { input: 'ask' } });
+    await gateway.send('EXCEPTION', {}, 6403);
+    await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('aiError'));
+    left = view.state.doc.child(1).textContent;
+    expect(
+      view.state.doc.children.map(({ textContent }) => (textContent === left ? 'no' : textContent)),
+    ).toEqual(expected);
+    told.length = 0;
+  }
+  expect(view.state.selection.$from.index(0)).toBe(1);
+});

@@ -470,8 +470,8 @@ export class AIBlockManager extends AIGatewayClient {
       schema.marks.forecolor.create({ color: '#ff0000' }),
     ]);
     const ids = { aiBlockId: randomBase64UrlId(), aiRequestId: requestId };
-    this.notice = { id: ids.aiBlockId, requestId, text: notice.textContent };
     this.write(requestId, [schema.nodes.p.create(ids, notice)], written);
+    this.notice = { id: ids.aiBlockId, requestId, text: notice.textContent };
     const { tr, doc } = this.view.state;
     doc.forEach(({ attrs }, pos) => {
       if (attrs.aiRequestId === requestId && attrs.aiBlockId !== ids.aiBlockId) releaseBlock(tr, pos);
@@ -484,8 +484,10 @@ export class AIBlockManager extends AIGatewayClient {
   private isMadeBy(requestId: string, block: Node): boolean {
     const { aiRequestId } = block.attrs;
     if (aiRequestId) return aiRequestId === requestId;
-    const { requestId: refused, text } = this.notice ?? {};
-    return refused === requestId && block.textContent === text;
+    const { id, requestId: refused, text } = this.notice ?? {};
+    if (refused !== requestId || block.textContent !== text) return false;
+    // One that an earlier visit has left says the same.
+    return !this.view.state.doc.children.some(({ attrs }) => attrs.aiBlockId === id);
   }
 
   /** The top-level blocks that a request has made. */
