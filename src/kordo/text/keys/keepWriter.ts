@@ -67,7 +67,9 @@ export function keepWriter(view: EditorView): () => void {
     const selection = document.getSelection();
     if (selection && !selection.isCollapsed && !view.dom.contains(selection.anchorNode)) return;
     if (isNowhere(focused) && answering?.getClientRects().length) answering.focus({ preventScroll: true });
-    else if (written !== view.dom && written.getClientRects().length) written.focus({ preventScroll: true });
+    // The app may have locked the note since.
+    else if (written !== view.dom && takesLetters(written) && written.getClientRects().length)
+      written.focus({ preventScroll: true });
     else if (view.editable) view.focus();
   };
   const isPhone = platform.getIsMobile();
