@@ -62,11 +62,12 @@ const content = async (page: Page) => JSON.parse(await call(page, 'queryCommandV
 const hears = (page: Page, name: string) =>
   page.waitForFunction(wanted => (window as any).told.some(([told]: [string]) => told === wanted), name);
 
-/** What the gateway sends for an answer that comes all at once. */
-const answerOf = (text: string) => {
-  const data = { event: 'CONTENT', status: { code: 8200 }, data: { text, finish_reason: 'stop' } };
-  return { contentType: 'text/event-stream', body: `event:CONTENT\ndata:${JSON.stringify(data)}\n\n` };
-};
+/** What the gateway sends for an answer that comes all at once, or for a refusal. */
+const response = (code: number, data?: object) => ({
+  contentType: 'text/event-stream',
+  body: `event:CONTENT\ndata:${JSON.stringify({ event: 'CONTENT', status: { code }, data })}\n\n`,
+});
+const answerOf = (text: string) => response(8200, { text, finish_reason: 'stop' });
 
 const rooms = () => `${origin.replace('http', 'ws')}/rooms`;
 
@@ -501,11 +502,7 @@ test.each([
     }
 
     // The notice of a refusal gives way to the next answer, also after it was taken away and came back.
-    const refusal = {
-      contentType: 'text/event-stream',
-      body: 'event:CONTENT\ndata:{"status":{"code":6403}}\n\n',
-    };
-    await page.route('**/text-completion-stream-v2', route => route.fulfill(refusal), { times: 1 });
+    await page.route('**/text-completion-stream-v2', route => route.fulfill(response(6403)), { times: 1 });
     const answerTo = async (...command: readonly unknown[]) => {
       await page.evaluate(`told.length = 0`);
       await call(page, 'execCommand', ...command);

@@ -97,6 +97,7 @@ test('the type popup saves what is typed at a press outside, and nothing at Esca
   await head(1).click({ position: { x: 40, y: 15 } });
   await head(1).getByRole('button').click();
   await page.getByRole('spinbutton', { name: 'Max' }).fill('200');
+  // The wheel over the popup doesn't scroll the note, which would close it with nothing saved.
   await page.getByRole('dialog').hover();
   await page.mouse.wheel(0, 200);
   await page.waitForTimeout(300);

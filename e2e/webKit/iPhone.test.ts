@@ -237,7 +237,7 @@ test.each([
 
 test('who scrolls up in a note reads on while pictures, recordings and players above come', async () => {
   const player = '<a href="https://v.example/p" style="--vq-type:onlinevideo;">video</a>';
-  const blocks = ['picture', 'audio'].map(name => `<div>line</div>${media(name as 'audio')}`);
+  const blocks = (['picture', 'audio'] as const).map(name => `<div>line</div>${media(name)}`);
   await open(`${blocks.join('')}<div>line</div>${player}`.repeat(14) + blocks.join(''));
   const atEnd = () =>
     browser.run(() => {

@@ -297,7 +297,7 @@ export class TableKeys extends BasePlugin {
     this.restoreTables();
   }
 
-  /** What an undo brings back are new elements. Commands and keys may come at once. */
+  /** What an undo brings back are new elements. The next command or key may come at once, so this can't wait. */
   private restoreTables(): void {
     for (const proxy of document.querySelectorAll('cursor-proxy')) proxy.remove();
     const { tables, tableOffsets } = this;

@@ -2,6 +2,7 @@ import { isStill } from '../../common/dom/isStill';
 import { closest } from '../base/dom/walkNodes';
 import { notePoint, noteRect } from '../base/dom/zoom';
 import type { Editor } from '../base/editor/Editor';
+import { isPhoneClient } from '../base/editor/env';
 import { EventType } from '../base/field/eventTypes';
 import { takeEvent } from '../base/field/takeEvent';
 import { BasePlugin, type CommandEvent } from '../base/plugins/BasePlugin';
@@ -110,7 +111,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
   /** No pointer comes over a table on glass: from the start it shows that it goes on to the side. */
   private showWideTables(): void {
     const { field, config } = this.editor!;
-    if (!['ios', 'android'].includes(config.client)) return;
+    if (!isPhoneClient(config.client)) return;
     const wide = allTables(field).filter(table => !scroller.fits(table));
     for (const table of wide) layout(table, true);
   }

@@ -35,7 +35,7 @@ function both(one: string, other: string, isOtherFirst: boolean): string {
 /**
  * Two people have written in one title at a time, and each only tells the whole of it. The other one began with what
  * is nearest to their text of all that the title has been. If that was `heard` of them, they go on with their own word
- * where they were writing, and nowhere else.
+ * where they were writing, and nowhere else. Adds to `heard` what they tell now.
  */
 export function joinTitles(
   known: Set<string>,

@@ -1,6 +1,7 @@
 import { getLeadingTodo, isTodo } from '../base/dom/getLeadingTodo';
 import { index } from '../base/dom/walkNodes';
 import { notePoint, noteRect } from '../base/dom/zoom';
+import { isPhoneClient } from '../base/editor/env';
 import { paragraphFor } from '../base/paragraphs/paragraph';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import { createFromPoints } from '../base/range/rangePoints';
@@ -18,7 +19,7 @@ export class TodoListener extends BasePlugin {
   private boxAt(event: MouseEvent): HTMLElement | null {
     const target = event.target as Node;
     if (isTodo(target)) return target;
-    if (!['ios', 'android'].includes(this.editor!.config.client)) return null;
+    if (!isPhoneClient(this.editor!.config.client)) return null;
     const line = paragraphFor(createFromPoints(event.clientX, event.clientY)?.startContainer);
     const checkbox = line && getLeadingTodo(line);
     if (!checkbox) return null;

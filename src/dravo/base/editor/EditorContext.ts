@@ -3,6 +3,7 @@ import { createDragState } from '../drag/DragState';
 import { createTasksState } from '../tasks/TasksState';
 import type { CommentingState } from './CommentingState';
 import type { DravoEditorConfig, FilledPayload } from './DravoEditorConfig';
+import { isPhoneClient } from './env';
 import { featureFlags } from './featureFlags';
 import { type ContentFormat, format } from './format';
 import type { RealtimeHooks } from './RealtimeLayer';
@@ -82,7 +83,7 @@ function initialContext(payload: FilledPayload, config: DravoEditorConfig, readO
     },
     /** By hash. */
     resources: rte.resources || {},
-    tasks: createTasksState(config.client === 'ios' || config.client === 'android', readOnly),
+    tasks: createTasksState(isPhoneClient(config.client), readOnly),
     typebehind: { undo: featureFlags.read('undotypebehind') },
     user: { authToken: user.authToken, businessAuthToken: user.businessAuthToken },
     isComposing: false,

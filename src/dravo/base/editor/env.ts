@@ -1,5 +1,8 @@
 export type Client = 'android' | 'ios' | 'mac' | 'win' | 'web' | 'pelvane';
 
+/** Those of tablets, too. */
+export const isPhoneClient = (client: Client): boolean => client === 'android' || client === 'ios';
+
 /** The client as the browser tells it; the host's word counts more. */
 export function getClient(userAgent = navigator.userAgent): Client {
   // Phones and tablets name the system that they descend from too.

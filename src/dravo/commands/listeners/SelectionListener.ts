@@ -2,6 +2,7 @@ import { hearOfGoneWord } from '../../../common/dom/composedWord';
 import { isFollowedByContent, zeroWidthSpace } from '../../base/dom/emptiness';
 import { isBr, isLi, isTd, isTextNode, matches } from '../../base/dom/nodeKinds';
 import type { Editor } from '../../base/editor/Editor';
+import { isPhoneClient } from '../../base/editor/env';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { normalize } from '../../base/range/normalize';
 import { fromInfo, placeCaretAfter, selectNodeContents, selectRange } from '../../base/range/rangePoints';
@@ -53,7 +54,7 @@ export class SelectionListener extends BasePlugin {
   /** The caret goes behind what is pressed: left where it was, the next key would delete what is there. */
   override handleClick({ target, shiftKey }: MouseEvent): void {
     const picture = target as HTMLElement;
-    const isTouched = ['android', 'ios'].includes(this.editor!.config.client);
+    const isTouched = isPhoneClient(this.editor!.config.client);
     // The note's own pictures are selected, and a tap on a file opens it.
     const kinds = `img:not([class]), img.vq-richlink${isTouched ? '' : ', img.vq-media-file'}`;
     if (!shiftKey && picture.isContentEditable && matches(picture, kinds)) placeCaretAfter(picture);

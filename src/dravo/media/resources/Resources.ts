@@ -6,7 +6,7 @@ import { emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
 import type { CommandEvent } from '../../base/plugins/BasePlugin';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { normalize } from '../../base/range/normalize';
-import { selectRange } from '../../base/range/rangePoints';
+import { placeCaretAfter } from '../../base/range/rangePoints';
 import { scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
 import { replaceSelection, selectedCells } from '../../base/range/selected';
 import { besideCard } from '../../base/range/withWholeCard';
@@ -123,7 +123,7 @@ export class Resources extends SingleCommand {
     if (!last) return;
     if (!isImage(last)) {
       editor.multirange.clear();
-      this.placeCaretAfter(last);
+      placeCaretAfter(last);
       scrollSelectionIntoView(editor);
     } else last.scrollIntoView({ block: 'nearest' });
     const { scrollY } = window;
@@ -132,12 +132,6 @@ export class Resources extends SingleCommand {
     // On a phone a picture takes its size once it has come: who reads elsewhere by then stays there.
     if (last.isConnected && isImage(last) && window.scrollY === scrollY)
       last.scrollIntoView({ block: 'nearest' });
-  }
-
-  private placeCaretAfter(slug: HTMLElement): void {
-    const range = document.createRange();
-    range.setStartAfter(slug);
-    selectRange(range);
   }
 
   private createSlug(dict: ResourceDict): HTMLElement {
@@ -173,7 +167,7 @@ export class Resources extends SingleCommand {
     if (range && field.contains(range.startContainer)) besideCard(range).insertNode(slug);
     else field.append(slug);
     for (const neighbour of [slug.nextSibling, slug.previousSibling]) if (isBr(neighbour)) neighbour.remove();
-    this.placeCaretAfter(slug);
+    placeCaretAfter(slug);
   }
 
   update(entry: ResourceAction): void {

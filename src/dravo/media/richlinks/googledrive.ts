@@ -1,6 +1,7 @@
 import { mayFetch } from '../../../common/trust/addresses';
 import { windowRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
+import { isPhoneClient } from '../../base/editor/env';
 import { draw } from '../../base/field/draw';
 import { EventType } from '../../base/field/eventTypes';
 import { fetchAsync, ResponseError } from '../../base/host/fetchAsync';
@@ -46,7 +47,6 @@ const signInCodes: unknown[] = [ERROR_CODE_NO_AUTH, ERROR_CODE_INVALID_AUTH, 401
 const offlineCodes: unknown[] = [ERROR_CODE_NETWORK_ERROR, 0];
 const noAccessCodes: unknown[] = [403, 404];
 
-const isPhone = ({ config }: Editor) => ['android', 'ios'].includes(config.client);
 const warn = (error: unknown) => log.warning(error);
 const needsSignIn = ({ auth }: Editor) => signInCodes.includes(auth?.getLastErrorCode(service));
 
@@ -102,9 +102,14 @@ const errorCodeOf = (error: unknown) =>
 function errorTexts(editor: Editor, code: unknown): CardTexts {
   const name = loc.t('Google Drive');
   if (signInCodes.includes(code))
-    return { line2: name, connectText: loc.t(isPhone(editor) ? 'Connect' : 'Connect to see more') };
+    return {
+      line2: name,
+      connectText: loc.t(isPhoneClient(editor.config.client) ? 'Connect' : 'Connect to see more'),
+    };
   if (noAccessCodes.includes(code))
-    return { line2: loc.t(isPhone(editor) ? 'Tap to request access' : 'Click to request access') };
+    return {
+      line2: loc.t(isPhoneClient(editor.config.client) ? 'Tap to request access' : 'Click to request access'),
+    };
   return {
     line2: `${name}: ${loc.t(offlineCodes.includes(code) ? 'Not available offline' : 'Not available')}`,
   };

@@ -4,6 +4,7 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { withEditor } from '../../base/components/withEditor';
 import type { Editor } from '../../base/editor/Editor';
+import { isPhoneClient } from '../../base/editor/env';
 import { pageCommands } from '../../base/host/pageCommands';
 import { loc } from '../../base/l10n/loc';
 
@@ -105,7 +106,7 @@ function Prompt({ editor, user, isSabrotel }: PlaceholderProps & { editor: Edito
   const textStyles = useTextStyles(editor);
   if (!textStyles) return null;
   const { client, placeholder } = editor.config;
-  const key = client === 'ios' || client === 'android' ? 'placeholder-copy-mobile' : 'placeholder-copy';
+  const key = isPhoneClient(client) ? 'placeholder-copy-mobile' : 'placeholder-copy';
   // The page of the oldest editor has no templates, and its host names the text.
   const text = placeholder === undefined ? loc.t(`${key}-templates`) : placeholder || loc.t(key);
   const [, before = text, label, after] = /^(.*?)<button>(.*?)<\/button>(.*)$/s.exec(text) ?? [];

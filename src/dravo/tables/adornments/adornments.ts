@@ -1,7 +1,7 @@
 import { unflattenElement } from '../../base/dom/changeNodes';
 import { isSeeminglyEmpty } from '../../base/dom/emptiness';
 import { isVqtable } from '../../base/dom/nodeKinds';
-import { getClient } from '../../base/editor/env';
+import { getClient, isPhoneClient } from '../../base/editor/env';
 import { EditorLogger } from '../../base/log/editorLog';
 import { Axis, type AxisValue, CELL_PADDING } from '../../base/structure/tableDefs';
 import { cellsForNode, colsOf, colWidths, tableFor, vqTablefor } from '../model/findTables';
@@ -45,7 +45,7 @@ export function attachAdornments(
   }
   updateWidth(frame);
   place.replaceWith(frame);
-  if (['ios', 'android'].includes(getClient())) frame.classList.add('mobile-table');
+  if (isPhoneClient(getClient())) frame.classList.add('mobile-table');
   return frame;
 }
 

@@ -293,18 +293,24 @@ test.each([
   expect(shape(view)).toBe(expected);
 });
 
+/** The texts of the note's lines, with "no" for the notice of a refusal. */
+const lines = () => view.state.doc.children.map(({ textContent }) => textContent.replace(/^Your .*/, 'no'));
+
+async function askInVain(): Promise<void> {
+  told.length = 0;
+  run('aiRequest', { scenarioName: 's', description: { input: 'ask' } });
+  await gateway.send('EXCEPTION', {}, 6403);
+  await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('aiError'));
+}
+
 test('each refusal stands where it was asked for, and the next answer takes the place of the last one', async () => {
   open(p('a|'), p('b'));
-  const lines = () => view.state.doc.children.map(({ textContent }) => textContent.replace(/^Your .*/, 'no'));
   for (const expected of [
     ['a', 'no', 'b'],
     ['a', 'no', 'b', 'no'],
   ]) {
-    run('aiRequest', { scenarioName: 's', description: { input: 'ask' } });
-    await gateway.send('EXCEPTION', {}, 6403);
-    await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('aiError'));
+    await askInVain();
     expect(lines()).toEqual(expected);
-    told.length = 0;
     view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));
   }
   expect(run('aiContinue')).toBe(true);
@@ -320,14 +326,9 @@ test('a refusal stands where it was asked for, also above one that an earlier vi
     ['a', 'no', 'no'],
   ]) {
     open(p('a|'), p(left));
-    run('aiRequest', { scenarioName: 's', description: { input: 'ask' } });
-    await gateway.send('EXCEPTION', {}, 6403);
-    await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('aiError'));
+    await askInVain();
     left = view.state.doc.child(1).textContent;
-    expect(
-      view.state.doc.children.map(({ textContent }) => (textContent === left ? 'no' : textContent)),
-    ).toEqual(expected);
-    told.length = 0;
+    expect(lines()).toEqual(expected);
   }
   expect(view.state.selection.$from.index(0)).toBe(1);
 });

@@ -47,6 +47,12 @@ const until = (name: string) => vi.waitFor(() => expect(names()).toContain(name)
 /** A piece of the answer, as it comes. */
 const tell = (event: string, data: object = {}, code = 8200) =>
   writer.eventSource!.trigger(event, { data: JSON.stringify({ event, status: { code }, data }) });
+/** Asks for an answer in the note, and waits until its first piece is shown. */
+async function begin(text: string, shown: string | RegExp): Promise<void> {
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text });
+  await vi.waitFor(() => expect(shape(view)).toMatch(shown));
+}
 const errors = () => events.filter(([name]) => name === 'writeError').map(([, { code }]) => code);
 
 test('the stream is cut into its events wherever its pieces end', () => {
@@ -173,9 +179,7 @@ test.each<[string, () => unknown]>([
 
 test('an answer grows in the note without steps to undo, and leaves the writer alone', async () => {
   open(p('|'), p('own text'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: '- one\n- two\n\npara\n\nmore' });
-  await vi.waitFor(() => expect(shape(view)).toMatch(/^ul\(li\(p\(one\)\).*p\(own text\)$/));
+  await begin('- one\n- two\n\npara\n\nmore', /^ul\(li\(p\(one\)\).*p\(own text\)$/);
   const end = view.state.doc.content.size - 1;
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, end)).insertText('!'));
   await gateway.send('CONTENT', { text: ' to come' });
@@ -294,9 +298,7 @@ test.each([
   [1, 'p(one) p(twmineo and on) p(three)'],
 ])('words typed into a growing answer, %i letters from its end, stay', async (distance, expected) => {
   open(p('|'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: 'one\n\ntwo' });
-  await vi.waitFor(() => expect(shape(view)).toBe('p(one) p(two|)'));
+  await begin('one\n\ntwo', /^p\(one\) p\(two\|\)$/);
   view.dispatch(view.state.tr.insertText('mine', view.state.doc.content.size - 1 - distance));
   await gateway.send('CONTENT', { text: ' and on\n\nthree' });
   await gateway.send('DONE');
@@ -306,9 +308,7 @@ test.each([
 
 test('a word that one types where an answer grows stays whole', async () => {
   open(p('|'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: 'one' });
-  await vi.waitFor(() => expect(shape(view)).toBe('p(one|)'));
+  await begin('one', /^p\(one\|\)$/);
   for (const [letter, text] of Object.entries({ m: ' and on', i: '\n\ntwo', n: '\n\nthree', e: '' })) {
     view.dispatch(view.state.tr.insertText(letter));
     await gateway.send('CONTENT', { text });
@@ -323,9 +323,7 @@ test.each([
   ['deletes the last letter of', (tr: Transaction) => tr.delete(3, 4), 'onine|'],
 ])('who %s a growing answer keeps the caret there', async (_, change, written) => {
   open(p('|'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: 'one' });
-  await vi.waitFor(() => expect(shape(view)).toBe('p(one|)'));
+  await begin('one', /^p\(one\|\)$/);
   const own = change(view.state.tr);
   view.dispatch(own);
   followChange(view, own);
@@ -339,9 +337,7 @@ test.each([
 
 test('the caret goes along with an answer in whose line somebody else writes', async () => {
   open(p('|'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: 'one' });
-  await vi.waitFor(() => expect(shape(view)).toBe('p(one|)'));
+  await begin('one', /^p\(one\|\)$/);
   const others = view.state.tr.insertText('!', 2);
   view.dispatch(others);
   followChange(view, others);
@@ -352,9 +348,7 @@ test('the caret goes along with an answer in whose line somebody else writes', a
 
 test('who types in a line of a growing answer that becomes a table goes on in that, not below it', async () => {
   open(p('|'), p('below'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: '| a | b |' });
-  await vi.waitFor(() => expect(shape(view)).toContain('b ||'));
+  await begin('| a | b |', 'b ||');
   view.dispatch(view.state.tr.insertText('!'));
   await gateway.say('\n| - | - |\n| c | d |');
   await until('writeComplete');
@@ -363,9 +357,7 @@ test('who types in a line of a growing answer that becomes a table goes on in th
 
 test('what one types behind a dash that becomes a rule stays', async () => {
   open(p('|'), p('below'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: 'one\n\n-' });
-  await vi.waitFor(() => expect(shape(view)).toContain('ul('));
+  await begin('one\n\n-', 'ul(');
   view.dispatch(view.state.tr.insertText('m'));
   await gateway.send('CONTENT', { text: '--\n\ntwo' });
   await vi.waitFor(() => expect(shape(view)).toContain('two'));
@@ -377,9 +369,7 @@ test('what one types behind a dash that becomes a rule stays', async () => {
 
 test('letters typed at two places of a link that grows leave its words once', async () => {
   open(p('|'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: '[link](u' });
-  await vi.waitFor(() => expect(shape(view)).toContain('(u'));
+  await begin('[link](u', '(u');
   view.dispatch(view.state.tr.insertText('1', 4).insertText('2', 7));
   await gateway.say(')');
   await until('writeComplete');
@@ -388,9 +378,7 @@ test('letters typed at two places of a link that grows leave its words once', as
 
 test('words typed into several blocks of a growing answer stay, and lines made between them', async () => {
   open(p('|'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: 'one\n\ntwo' });
-  await vi.waitFor(() => expect(shape(view)).toBe('p(one) p(two|)'));
+  await begin('one\n\ntwo', /^p\(one\) p\(two\|\)$/);
   view.dispatch(view.state.tr.insertText(' and 1', 4));
   view.dispatch(view.state.tr.insert(11, p('mine')));
   view.dispatch(view.state.tr.insertText(' and 2', view.state.doc.content.size - 1));
@@ -418,9 +406,7 @@ test.each<[string, Change[], string]>([
   view.updateState(
     view.state.reconfigure({ plugins: [new Plugin({ appendTransaction: releaseSplitBlocks })] }),
   );
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: 'one\n\ntwo' });
-  await vi.waitFor(() => expect(shape(view)).toBe('p(one) p(two|)'));
+  await begin('one\n\ntwo', /^p\(one\) p\(two\|\)$/);
   for (const change of changes) view.dispatch(change(view.state.tr));
   await gateway.send('CONTENT', { text: ' and on\n\nthree' });
   await gateway.send('DONE');
@@ -452,9 +438,7 @@ test.each<[string, Change[], string]>([
   const appendTransaction: Plugin['spec']['appendTransaction'] = (...change) =>
     claimReshapedBlocks(...change) ?? releaseSplitBlocks(...change);
   view.updateState(view.state.reconfigure({ plugins: [new Plugin({ appendTransaction })] }));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: 'one\n\ntwo' });
-  await vi.waitFor(() => expect(shape(view)).toBe('p(one) p(two|)'));
+  await begin('one\n\ntwo', /^p\(one\) p\(two\|\)$/);
   for (const change of changes) view.dispatch(change(view.state.tr));
   await gateway.send('CONTENT', { text: ' and on\n\nthree' });
   await gateway.send('DONE');
@@ -475,9 +459,7 @@ test.each(['| a | b |\n| - | - |\n| c | d |', '---', '> a', '~~~js\na\n~~~', '- 
 
 test('a growing list that somebody makes one of tasks goes on as that', async () => {
   open(p('|'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: '- one\n- two' });
-  await vi.waitFor(() => expect(shape(view)).toContain('p(two'));
+  await begin('- one\n- two', 'p(two');
   view.dispatch(view.state.tr.setNodeMarkup(0, schema.nodes.todolist, view.state.doc.firstChild!.attrs));
   view.dispatch(view.state.tr.setNodeAttribute(1, 'checked', true));
   await gateway.say(' and on\n- three');
@@ -491,9 +473,7 @@ test.each(['ul', 'ol'])(
   'a growing list whose last item somebody parts from it, in an %s, goes on there',
   async kind => {
     open(p('|'));
-    writer.request({ writeToView: true });
-    await gateway.send('CONTENT', { text: '- one\n- two' });
-    await vi.waitFor(() => expect(shape(view)).toContain('p(two'));
+    await begin('- one\n- two', 'p(two');
     const list = view.state.doc.firstChild!;
     const parts = [list.type, schema.nodes[kind]].map((type, i) => type.create(list.attrs, list.child(i)));
     view.dispatch(view.state.tr.replaceWith(0, list.nodeSize, parts));
@@ -505,9 +485,7 @@ test.each(['ul', 'ol'])(
 
 test('an item that is ticked in a growing list stays ticked', async () => {
   open(p('|'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: '- [ ] one\n- [ ] two' });
-  await vi.waitFor(() => expect(shape(view)).toContain('p(two'));
+  await begin('- [ ] one\n- [ ] two', 'p(two');
   view.dispatch(view.state.tr.setNodeAttribute(1, 'checked', true));
   await gateway.send('CONTENT', { text: ' and on' });
   await gateway.send('DONE');
@@ -517,9 +495,7 @@ test('an item that is ticked in a growing list stays ticked', async () => {
 
 test('a refused answer leaves one red notice where it stood', async () => {
   open(p('a'), p('|'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text: 'one\n\ntwo\n\nthree' });
-  await vi.waitFor(() => expect(shape(view)).toContain('p(two)'));
+  await begin('one\n\ntwo\n\nthree', 'p(two)');
   await gateway.send('CONTENT', {}, 6403);
   await until('writeError');
   expect(view.state.doc.childCount).toBe(2);
@@ -535,9 +511,7 @@ test.each([
   ['a list', '- one\n- two\n- three', 14, 'ul(li(p(one)) li(p(tMINEwo)) li(p(three)))'],
 ])('a refused answer of %s leaves what somebody has written in it', async (_, text, place, expected) => {
   open(p('a'), p('|'));
-  writer.request({ writeToView: true });
-  await gateway.send('CONTENT', { text });
-  await vi.waitFor(() => expect(shape(view)).toContain('p(three'));
+  await begin(text, 'p(three');
   view.dispatch(view.state.tr.insertText('MINE', place));
   await gateway.send('CONTENT', {}, 6403);
   await until('writeError');

@@ -27,9 +27,9 @@ function move({ view }: Client, from: number, to: number, place: number): void {
   view.dispatch(asPaste(view.state.tr.replace(place, place, part)));
 }
 
-/** Three people in one note. Their numbers decide the order of what they write at one place at once. */
-async function openThree(lines: Node[], numbers: number[] = []): Promise<Client[]> {
-  const clients = [0, 1, 2].map(i => openShared(i ? [] : lines, [comments()], numbers[i]));
+/** One note on several pages. Their numbers decide the order of what is written at one place at once. */
+async function openPages(lines: Node[], numbers: readonly number[] = [1, 2, 3]): Promise<Client[]> {
+  const clients = numbers.map((number, i) => openShared(i ? [] : lines, [comments()], number));
   await started();
   synchronize(...clients);
   return clients;
@@ -45,7 +45,7 @@ test.each([
   ['words that overlap', [1, 4], [3, 6], 'wo:a r:a,b ds:b'],
   ['a word and one of its letters', [1, 5], [2, 3], 'w:a o:a,b rd:a s:'],
 ])('two who comment on %s at once both keep their thread', async (_what, first, second, expected) => {
-  const [a, b, c] = await openThree([p('words')]);
+  const [a, b, c] = await openPages([p('words')]);
   comment(a, 'a', first[0], first[1]);
   comment(b, 'b', second[0], second[1]);
   for (let round = 0; round < 4; round++) synchronize(a, b, c);
@@ -280,9 +280,7 @@ test('two who comment on words keep their threads, though another parts those me
     [3, 2, 1],
     [2, 3, 1],
   ]) {
-    const [a, b, c] = numbers.map((number, i) => openShared(i ? [] : [p('one two')], [comments()], number));
-    await started();
-    synchronize(a, b, c);
+    const [a, b, c] = await openPages([p('one two')], numbers);
     comment(a, 'a', 1, 8);
     synchronize(a, c);
     comment(b, 'b', 1, 8);
@@ -300,7 +298,7 @@ test('two who comment on words keep their threads, though another parts those me
 });
 
 test('pages agree on a word that one writes within a comment while another pastes commented lines there', async () => {
-  const [a, b, c] = await openThree([p('ab'), p('cd ef'), p('gh')], [1, 3, 2]);
+  const [a, b, c] = await openPages([p('ab'), p('cd ef'), p('gh')], [1, 3, 2]);
   comment(c, 'c', 6, 10);
   comment(b, 'b', 1, 3);
   synchronize(a, b, c);
@@ -315,7 +313,7 @@ test('pages agree on a word that one writes within a comment while another paste
 });
 
 test('a letter that one writes beside a comment stays without it, though others part the line and comment there', async () => {
-  const [a, b, c] = await openThree([p('ab'), p('cd')], [2, 3, 1]);
+  const [a, b, c] = await openPages([p('ab'), p('cd')], [2, 3, 1]);
   comment(a, 'a', 1, 2);
   synchronize(a, b);
   a.view.dispatch(a.view.state.tr.split(2));
@@ -344,9 +342,7 @@ test('who formats words keeps that, and has it nowhere else, though both press E
       [1, 2],
       [2, 1],
     ]) {
-      const [a, b] = numbers.map((number, i) => openShared(i ? [] : [p('abcdefgh')], [comments()], number));
-      await started();
-      synchronize(a, b);
+      const [a, b] = await openPages([p('abcdefgh')], numbers);
       const format = () => {
         const letters = 'abcdefgh'.slice(from - 1, to - 1);
         const start = from + (from < first ? 0 : 2);
@@ -446,9 +442,7 @@ test('words that were deleted meanwhile come back with their comments and their 
     [1, 2],
     [2, 1],
   ]) {
-    const [a, b] = numbers.map((number, i) => openShared(i ? [] : [p('one two')], [comments()], number));
-    await started();
-    synchronize(a, b);
+    const [a, b] = await openPages([p('one two')], numbers);
     comment(a, 'a', 2, 6);
     synchronize(a, b);
     comment(b, 'b', 5, 8);
@@ -476,9 +470,7 @@ async function commentedAfter(row: string): Promise<string[]> {
     [3, 2, 1],
     [2, 3, 1],
   ]) {
-    const pages = numbers.map((number, i) => openShared(i ? [] : [p('abcdefgh')], [comments()], number));
-    await started();
-    synchronize(...pages);
+    const pages = await openPages([p('abcdefgh')], numbers);
     for (const change of row.split(', ')) {
       const [page, does, first, last = first] = change.split(' ');
       if (page === 'all') {
@@ -566,9 +558,7 @@ test.each([
     [3, 2, 1],
     [2, 3, 1],
   ]) {
-    const [a, b, c] = numbers.map((number, i) => openShared(i ? [] : [p('words')], [comments()], number));
-    await started();
-    synchronize(a, b, c);
+    const [a, b, c] = await openPages([p('words')], numbers);
     comment(c, 'old', 2, 5);
     synchronize(a, b, c);
     for (const { outbox } of [a, b]) outbox.length = 0;
@@ -606,11 +596,8 @@ test.each([
     ])
       for (const writer of [0, 1])
         for (const isHeard of [true, false]) {
-          const lines = [p('one two three'), p('four five')];
-          const pages = numbers.map((number, i) => openShared(i ? [] : lines, [comments()], number));
+          const pages = await openPages([p('one two three'), p('four five')], numbers);
           const [a] = pages;
-          await started();
-          synchronize(...pages);
           const { undoManager } = pluginKeys.yUndo.getState(a.view.state)!;
           const word = a.view.state.doc.slice(5, 8);
           a.view.dispatch(asUndoStep(a.view.state.tr.delete(5, 8)));

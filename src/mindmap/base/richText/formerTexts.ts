@@ -26,7 +26,7 @@ function standsAlone(change: Change): boolean {
   return isPaste(change) || (types.includes('set_node') && !types.includes('insert_text'));
 }
 
-/** The tree has the text from before the first change. */
+/** Whether the text before a change is to be a step of the tree. That before the first change is one already. */
 const beginsStep = (change: Change, i: number, changes: readonly Change[]): boolean =>
   i > 0 && (takesWords(change) || standsAlone(change) || standsAlone(changes[i - 1]));
 
