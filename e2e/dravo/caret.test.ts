@@ -61,21 +61,23 @@ test.each([
   expect(shown.trim()).toBe(expected);
 });
 
-test('the lines to which one draws on after a triple click stay selected', async () => {
+test('a letter takes the lines to which one draws on after a triple click, and nothing below them', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;
-  await host.show(lines('ab', 'cd', 'ef', 'yz'));
-  const at = async (word: string) => (await page.getByText(word).boundingBox())!;
-  for (const [from, to] of [
-    ['ef', 'ab'],
-    ['ab', 'ef'],
-  ]) {
+  for (const [from, to, below] of [
+    ['one', 'two', 'table'],
+    ['two', 'one', 'rule'],
+    ['one', 'two', 'line'],
+  ] as const) {
+    await host.show(lines('one', 'two') + between[below]);
     await page.getByText(from).click({ position: { x: 5, y: 5 }, clickCount: 2 });
     await page.mouse.down({ clickCount: 3 });
-    const { x, y } = await at(to);
-    await page.mouse.move(x + 5, y + 5, { steps: 5 });
+    const { x, y } = (await page.getByText(to).boundingBox())!;
+    // Beside the text.
+    await page.mouse.move(x - 5, y + 5, { steps: 5 });
     await page.mouse.up({ clickCount: 3 });
-    expect(await page.evaluate(() => String(getSelection()).match(/\w+/g))).toEqual(['ab', 'cd', 'ef']);
+    await page.keyboard.press('X');
+    expect(await host.saved()).toMatch(/^<div>X<\/div><(?:table.*cd|hr|div>cd)/);
   }
 });
 

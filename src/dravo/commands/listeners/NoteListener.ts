@@ -8,7 +8,6 @@ import {
   matches,
 } from '../../base/dom/nodeKinds';
 import { closest, getAncestor } from '../../base/dom/walkNodes';
-import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
 import { createParagraph, isParagraph } from '../../base/paragraphs/paragraph';
@@ -42,13 +41,18 @@ function crossesOneBoundary(range: Range): boolean {
   return edges.length === 2 && edges.every(edge => !isTextNode(edge) && isBareEdge(edge));
 }
 
-/** A triple click runs on into the next block: a key would then take a table or a rule with the line. */
-function keepInParagraph(range: Range | null, clicked: Node): void {
-  const paragraph = getAncestor(clicked, isBlockNode, true);
-  if (!range || !isParagraph(paragraph) || closest(paragraph, 'td, th')) return;
-  if (!paragraph.contains(range.startContainer) || paragraph.contains(range.endContainer)) return;
+/**
+ * A triple click, and a selection that is drawn on from it, runs on into the next block: a key would then take a table or a
+ * rule with the lines.
+ */
+function keepInLines(range: Range | null, pressed: Range, released: Range | null): void {
+  if (!range || !released) return;
+  const isDrawnUp = pressed.compareBoundaryPoints(Range.START_TO_START, released) > 0;
+  const last = getAncestor((isDrawnUp ? pressed : released).startContainer, isBlockNode, true);
+  if (!isParagraph(last) || closest(last, 'td, th')) return;
+  if (!range.intersectsNode(last) || last.contains(range.endContainer)) return;
   const kept = range.cloneRange();
-  kept.setEnd(paragraph, paragraph.childNodes.length);
+  kept.setEnd(last, last.childNodes.length);
   selectRange(kept);
 }
 
@@ -57,30 +61,28 @@ export class NoteListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   /** Lines are being selected from edge to edge, by the keyboard or the mouse: for a moment there may be nothing. */
   private isSelecting = false;
+  /** Where a triple click has begun. */
+  private pressedThrice: Range | null = null;
 
   constructor() {
     super('dravo.listeners.NoteListener');
-  }
-
-  override registerFieldObject(editor: Editor): void {
-    super.registerFieldObject(editor);
-    const keep = ({ detail, target }: MouseEvent) => {
-      if (detail >= 3 && !editor.readOnly) keepInParagraph(editor.getRange(), target as Node);
-    };
-    // A link's own listener lets nobody hear of it afterwards.
-    editor.listen(editor.field, 'click', keep, true);
   }
 
   override handleKeyDown({ key, shiftKey }: KeyboardEvent): void {
     if (key.startsWith('Arrow')) this.isSelecting = shiftKey;
   }
 
-  override handleWindowMouseDown(): void {
+  override handleWindowMouseDown({ detail, clientX, clientY }: MouseEvent): void {
     this.isSelecting = true;
+    this.pressedThrice = detail >= 3 ? createFromPoints(clientX, clientY) : null;
   }
 
-  override handleWindowMouseUp(): void {
+  /** Of the click that follows, a link's own listener lets nobody else hear. */
+  override handleWindowMouseUp({ clientX, clientY }: MouseEvent): void {
     this.isSelecting = false;
+    const { pressedThrice: pressed, editor } = this;
+    if (pressed && !editor!.readOnly)
+      keepInLines(editor!.getRange(), pressed, createFromPoints(clientX, clientY));
     this.handleNativeSelectionChange();
   }
 
