@@ -108,10 +108,15 @@ function wrapLooseText(parent: Element): void {
 }
 
 function spreadInTable(table: HTMLTableElement, { declared }: Looks): void {
-  const { 'background-color': ground, ...text } = declared;
+  const { 'background-color': ground, 'font-size': size, ...others } = declared;
   if (ground && !styleValue(styleOf(table), 'background-color'))
     setStyle(table, setStyleProperty(styleOf(table), 'background-color', ground));
-  for (const row of table.rows)
+  for (const row of table.rows) {
+    // The table and its head keep a size of their own.
+    const isSized = [table, row.parentElement!].some(element =>
+      /p[tx]$/.test(styleValue(styleOf(element), 'font-size') ?? ''),
+    );
+    const text = size && !isSized ? { ...others, 'font-size': size } : others;
     for (const cell of row.cells) {
       // The cell and the row keep their own alignment, for all lines in them.
       const { 'text-align': align, ...looks } = text;
@@ -119,6 +124,7 @@ function spreadInTable(table: HTMLTableElement, { declared }: Looks): void {
       const around = { declared: align && align !== centred && !isAligned ? text : looks, indent: 0 };
       spread(cell, handDown(cell, around, ['line-height', 'color', 'font-size']));
     }
+  }
 }
 
 function spread(parent: Element, looks: Looks): void {
