@@ -28,7 +28,7 @@ class ElementVisibility {
   private isAllShown = false;
   private readonly observer = this.observerWith();
   /** Sees a block one window's height before the reader does. */
-  private readonly earlyObserver = this.observerWith({ rootMargin: '100% 0%' });
+  private readonly earlyObserver = this.observerWith('100% 0%');
 
   /**
    * With `once`, the callback hears only of the first time that the element is seen. `atOnce` is for elements
@@ -79,11 +79,15 @@ class ElementVisibility {
     this.isAllShown = false;
   }
 
-  private observerWith(options?: IntersectionObserverInit): IntersectionObserver | undefined {
+  private observerWith(rootMargin?: string): IntersectionObserver | undefined {
     if (!('IntersectionObserver' in globalThis)) return undefined;
-    return new IntersectionObserver(entries => {
-      for (const entry of entries) this.deliver(entry);
-    }, options);
+    return new IntersectionObserver(
+      entries => {
+        for (const entry of entries) this.deliver(entry);
+      },
+      // At 0 the browser tells of an element that just touches the window, and not again once it is in it.
+      { rootMargin, threshold: 1e-9 },
+    );
   }
 
   private deliver(entry: IntersectionObserverEntry): void {

@@ -92,6 +92,18 @@ it('tells once when an element is first seen', async () => {
   element.remove();
 });
 
+it('tells of an element that has touched the edge of the window before it came into it', async () => {
+  const element = document.body.appendChild(document.createElement('div'));
+  element.style.cssText = 'position: fixed; top: 100%; height: 20px; width: 20px';
+  const seen = vi.fn();
+  VisibilityObserver.observe(element, seen, true, { atOnce: true });
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  expect(seen).not.toHaveBeenCalled();
+  element.style.top = '50px';
+  await vi.waitFor(() => expect(seen).toHaveBeenCalledOnce());
+  element.remove();
+});
+
 describe('blockHandleMenuAction', () => {
   let view: EditorView;
   afterEach(() => view.destroy());
