@@ -77,7 +77,9 @@ function deleteWithoutJoining(range: Range, editor: Editor): void {
   const ends = [range.startContainer, range.endContainer];
   const blocks = ends.map(blockFor);
   const caret = fromInfo({ container: range.startContainer, offset: range.startOffset });
-  const cells = [...editor.field.querySelectorAll('td, th')].filter(cell => range.intersectsNode(cell));
+  const cells = [...editor.field.querySelectorAll('td, th')].filter(
+    cell => range.intersectsNode(cell) && !cell.contains(range.commonAncestorContainer),
+  );
   // A table that the range ends in keeps its cells.
   const cut = cells.filter(cell => ends.some(end => cell.closest('table')!.contains(end)));
   if (cut.length) emptyLeaves(range);

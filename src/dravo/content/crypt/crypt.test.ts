@@ -229,6 +229,14 @@ test.each<[string, string, string, () => unknown, string, string]>([
   ],
   ['writing over its start', '<div>a‹b§cd</div>', 'SEC›RET', key('x'), 'axcd', 'RET'],
   ['deleting over its end', '<div>ab§c›d</div>', 'SEC‹RET', key('{Backspace}X'), 'abd', 'SECX'],
+  [
+    'deleting a word beside it in a cell',
+    '<table><tr><td><div>a</div><div>‹bc›§d</div></td></tr></table>',
+    'SECRET',
+    key('{Backspace}'),
+    'ad',
+    'SECRET',
+  ],
   ['writing over all of it', around, '‹SECRET›', key('X'), 'abcd', 'X'],
   ['pasting over all of it', around, '‹SECRET›', command('inserttext', 'X\nY'), 'abcd', 'X\nY'],
   [
