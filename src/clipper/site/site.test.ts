@@ -406,6 +406,11 @@ test.each([
     `<div>${tides}${tides}<svg><a href="/sea"><text>Sea</text></a></svg><svg><a xlink:href="/moon"><text>Moon</text></a></svg>${tides}</div>`,
     3,
   ],
+  [
+    'stands under a short notice that lies over the page',
+    `<header><a href="/">Menu</a></header><main><h1>Twice</h1>${tides.repeat(6)}</main><div style="position:fixed;bottom:0">Menu of the cookies that we use</div>`,
+    7,
+  ],
 ])('an article is whole and alone that %s', (_, html, count) => {
   document.body.innerHTML = html;
   const { content } = extension.clipArticle();
