@@ -140,14 +140,25 @@ function copyWithout(root: Element, isLeftOut: (element: Element) => boolean): E
 /** Old pages are laid out in tables, whose cells hold texts. */
 const laidOut = 'h1, h2, h3, h4, h5, h6, table, p + p, div + div, br + br';
 
-/** Without their table, the words of its cells would run together. */
 const withTable = (place: Element): Element =>
   (place.matches('thead, tbody, tfoot') && !place.querySelector(laidOut) && place.closest('table')) || place;
+
+/** Without their table, the words of its cells would run together. */
+function partCells(copy: Element): void {
+  for (const cell of copy.querySelectorAll<HTMLTableCellElement>('td, th')) {
+    if (cell.closest('table')) continue;
+    const box = copied(originals.get(cell) as Element, document.createElement('div'));
+    box.style.cssText = cell.style.cssText;
+    box.append(...cell.childNodes);
+    cell.replaceWith(box);
+  }
+}
 
 const saysNothing = (copy: Element) => textLength(copy) < leastArticle && !copy.querySelector('img, video');
 
 function markupOf(copy: Element): string {
   prepare(copy);
+  partCells(copy);
   const walk = serializeTree({
     element: copy,
     keepStyle: !bridge().ignoreQZStyle(),

@@ -466,6 +466,12 @@ test('the numbers that a page draws beside its code leave no empty list', () => 
   expect(extension.clipArticle().content).toMatch(/<\/p><pre>ebb\(\)<\/pre>/);
 });
 
+test('the cells of a table that lays out a page are texts of their own', () => {
+  const text = 'Twice a day the sea leaves the harbour, and the boats that wait.<br><br>'.repeat(4);
+  document.body.innerHTML = `<table><tr><td>Ann Lee</td><td style="color:red">3 May</td></tr><tr><td colspan="2">${text}</td></tr></table>`;
+  expect(extension.clipArticle().content).toContain('<div>Ann Lee</div><div style="color:red;">3 May</div>');
+});
+
 test('an article’s colours are there where the page has names for them', () => {
   document.body.innerHTML = `<div style="--ink:red">${tides.repeat(3)}<b style="color:var(--ink)">Ebb</b></div>`;
   expect(extension.clipArticle().content).toContain('<b style="color:red;">Ebb');
