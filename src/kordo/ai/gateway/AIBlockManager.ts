@@ -293,8 +293,8 @@ export class AIBlockManager extends AIGatewayClient {
     const { $to } = beforeNextLine(selection);
     const below = belowCells(selection);
     if (below !== undefined) return below;
-    // Right below a picture or card that is selected.
-    if (selection instanceof NodeSelection && selection.node.isBlock) return selection.to;
+    // Right below a picture, card or table with which the selection ends.
+    if (!selection.empty && !selection.$to.parent.inlineContent) return selection.to;
     let start = $to.depth === 0 ? $to.pos : undefined;
     for (let depth = $to.depth; depth > 0 && start === undefined; depth--)
       if (isLine($to.node(depth)))

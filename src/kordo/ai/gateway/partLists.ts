@@ -22,6 +22,8 @@ export function partBelow(tr: Transaction, { $from, $to }: Selection): number | 
   const end = $to.after(depth + 1);
   if (!hasRole($to.node(depth), 'list', 'box') || end === $to.end(depth)) return;
   tr.split(end);
+  // The split leaves a caret of a selection that begins beside a table.
+  tr.setSelection(TextSelection.create(tr.doc, $from.pos, $to.pos));
   return end + 1;
 }
 

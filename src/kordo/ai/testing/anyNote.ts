@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import type { Mark, Node } from 'prosemirror-model';
 import { AllSelection, type Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
-import { findAnyCell, findTable } from '../../base/tables/tableFinders';
+import { findAnyCell, findAnyTable, findTable } from '../../base/tables/tableFinders';
 import { block, p, schema } from '../../base/testing/noteView';
 
 /** For tests: random notes, and what one selects in them. */
@@ -164,5 +164,8 @@ export function select(doc: Node, way: string, ...parts: number[]): Selection {
     return CellSelection.create(doc, findAnyCell($word)!.pos, lastCell);
   }
   const { from, to } = (ways[way] ?? ways['a word'])(first, last);
-  return TextSelection.create(doc, from, to);
+  const tables = [from, to].map(pos => findAnyTable(doc.resolve(pos)));
+  const [above, below] = tables[0]?.pos === tables[1]?.pos ? [] : tables;
+  // Who selects text and a part of a table has the whole table.
+  return TextSelection.create(doc, above?.pos ?? from, below ? below.pos + below.node.nodeSize : to);
 }
