@@ -593,14 +593,15 @@ test('a table is pasted into the cells of another', () => {
   expect(view.state.doc.textContent).toBe('1b2d');
 });
 
-test('a table of a spreadsheet that counts in points is as wide as there', () => {
+test('a table of a spreadsheet has room for the numbers that fit there, and keeps them at their side', () => {
   const view = editor();
   paste(
     view,
-    '<table width=150 style="width:112.5pt"><col width=64 style="width:48pt"><col width=86 style="width:64.5pt"><tr><td>1<td>2</table>',
+    '<table width=150 style="width:112.5pt"><col width=64 style="width:48pt"><col width=86 style="width:64.5pt"><tr><td>1<td align=right>2</table>',
   );
-  const { cols, width } = view.state.doc.firstChild!.attrs;
-  expect({ cols, width }).toEqual({ cols: [{ width: 64 }, { width: 86 }], width: '150px' });
+  const table = view.state.doc.firstChild!;
+  expect(table.attrs.cols).toEqual([{ width: 97 }, { width: 123 }]);
+  expect(table.firstChild!.children.map(cell => cell.attrs.textAlign)).toEqual([null, 'right']);
 });
 
 const cells = (...texts: string[]) =>

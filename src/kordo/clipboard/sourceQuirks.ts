@@ -3,6 +3,7 @@ import { bracketReadings } from '../../common/dom/bracketReadings';
 import { dropIdleNumbers } from '../../common/dom/dropIdleNumbers';
 import { inertDocument } from '../../common/dom/inertDocument';
 import { partPhrases } from '../../common/dom/partPhrases';
+import { widenSheetColumns } from '../../common/dom/widenSheetColumns';
 import { fragmentToHtml, htmlToFragment, replaceElementTag, replaceWithAll } from '../base/page/domNodes';
 import { getStyleProperty, removeStyleProperty } from '../base/vqml/styles';
 
@@ -110,11 +111,14 @@ export function repairSourceQuirks(root: ParentNode): void {
   dropIdleNumbers(root);
   bracketReadings(root);
   partPhrases(root);
+  widenSheetColumns(root);
   for (const phrase of root.querySelectorAll('span[data-type]')) phrase.removeAttribute('data-type');
   // Blogs colour words by marks without a ground.
   for (const mark of root.querySelectorAll('mark'))
     if (parseColour(mark.style.backgroundColor)?.a === 0) replaceElementTag(mark, 'span');
   removePageBackground(root);
+  for (const cell of root.querySelectorAll<HTMLElement>(':is(td, th)[align]'))
+    cell.style.textAlign ||= cell.getAttribute('align')!;
   for (const element of root.querySelectorAll('[style]')) removeIdleDeclarations(element);
   for (const underline of root.querySelectorAll('a[href] u')) underline.replaceWith(...underline.childNodes);
   // An item holds lines of text: a heading would end its list, and leave an empty item behind.

@@ -3,6 +3,7 @@ import { dropIdleNumbers } from '../../../common/dom/dropIdleNumbers';
 import { readForeignBoxes } from '../../../common/dom/foreignBoxes';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { partPhrases } from '../../../common/dom/partPhrases';
+import { widenSheetColumns } from '../../../common/dom/widenSheetColumns';
 import { cleanForeignMarkup, cleanStoredMarkup } from '../../../common/trust/cleanMarkup';
 import { changeTagName, flattenElement } from '../dom/changeNodes';
 import { type ContentFormat, format } from './format';
@@ -88,6 +89,7 @@ export function parseSafely(
     dropIdleNumbers(content);
     bracketReadings(content);
     partPhrases(content);
+    widenSheetColumns(content);
   }
   // In many pages a heading is a button, which shows what is below it.
   if (isForeign)

@@ -255,6 +255,12 @@ test.each<[string, string, string | object, string]>([
   expect(savedContent(editor)).toBe(original);
 });
 
+test('columns of a spreadsheet have room for the numbers that fit there', async () => {
+  await start(lines('|'));
+  paste('<table><col width=64 style="width:48pt"><tr><td>12345.5</table>');
+  expect(savedContent(editor)).toContain('<col style="width: 97px;" />');
+});
+
 test('code takes text as it was written', async () => {
   await start(`${lines('x')}${code('a|')}`);
   paste({

@@ -1,0 +1,9 @@
+/** A spreadsheet counts its columns' widths for smaller text, and for cells with hardly any room around it. */
+export function widenSheetColumns(root: ParentNode): void {
+  for (const column of root.querySelectorAll<HTMLTableColElement>('col[width]')) {
+    const width = Math.round(Number(column.width) * 1.2) + 20;
+    if (!(width > 20)) continue;
+    column.width = `${width}`;
+    if (column.style.width) column.style.width = `${width}px`;
+  }
+}
