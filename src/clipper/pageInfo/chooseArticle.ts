@@ -148,6 +148,16 @@ function withTitle(article: Element): Element {
   return letters(both) < letters(article) * 2 ? both : article;
 }
 
+// biome-ignore lint/performance/useDomNodeTextContent: pages carry scripts and data in their body.
+const shownLength = (element: Element) => (element as HTMLElement).innerText.length;
+
+/** Detection knows no `main`: a text that stands right in it would have the site's menus and foot with it. */
+function withinMain(article: Element): Element {
+  const [main, ...others] = queryAll<HTMLElement>(document, 'main');
+  if (!main?.offsetHeight || others.length > 0 || !contains(article, main)) return article;
+  return shownLength(main) * 2 > shownLength(article) ? main : article;
+}
+
 /** Whether the page's address asks the engine something. */
 function isSearch({ searchBox }: SearchEngine): boolean {
   const field = /name=(\w+)/.exec(searchBox)?.[1];
@@ -214,7 +224,7 @@ export function chooseArticle(
   if (!article && found && found._elements.length > 0) {
     const common = getCommonAncestor(found._elements);
     article = (common && !isElement(common) ? outerNode(common) : common) as Element | null;
-    article &&= withTitle(article);
+    article &&= withinMain(withTitle(article));
   }
   return { article: article ?? bodyOf(document), documentIsFrameset: false };
 }

@@ -42,6 +42,17 @@ test('the article is what detection found, or the deepest element around it', ()
   expect(getCommonAncestor([])).toBeNull();
 });
 
+test('a text right in the main part of a page comes without the menus around that', () => {
+  const menu = '<nav>Ferries</nav>';
+  const choose = (html: string) => {
+    document.body.innerHTML = menu + html;
+    return chooseArticle(found(document.body), undefined, host()).article.localName;
+  };
+  expect(choose(`<main>${text}</main>`)).toBe('main');
+  expect(choose(`<main>Tides</main>${text}`)).toBe('body');
+  expect(choose(`<main hidden>${text}</main>${text}`)).toBe('body');
+});
+
 test('the article has the page’s title and what stands between the two, but not the whole page for it', () => {
   const story = `<div id="story">${text.repeat(9)}</div>`;
   const title = '<div><h1>Tide</h1>Ada Quill</div><ul><li>The ferry waits</li></ul>';
