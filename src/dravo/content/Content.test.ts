@@ -257,6 +257,26 @@ test('the selection travels with the note, without a step to undo', async () => 
   expect(editor.field.textContent).toBe('one two');
 });
 
+test.each([
+  ['one,two,,new,three', 'one,two!,,new,three'],
+  ['new,one,two,,three', 'new,one,two!,,three'],
+  ['new,one,two,,three,new', 'new,one,two!,,three,new'],
+  ['one,2,,three', 'one,2!,,three'],
+  ['new,two,,three', 'new,two!,,three'],
+  ['two', 'two!'],
+])('who writes behind "two" goes on there when the host has a newer copy: %s', async (copy, written) => {
+  const linesOf = (texts: string) =>
+    texts
+      .split(',')
+      .map(text => `<div>${text || '<br />'}</div>`)
+      .join('');
+  editor = await startEditor(note(linesOf('one,two,,three')));
+  placeCaret(editor, 'two');
+  editor.execCommand('content', note(linesOf(copy)));
+  await userEvent.keyboard('!');
+  expect(savedContent(editor)).toBe(linesOf(written));
+});
+
 test('a note that can’t be read is locked, and never given back as another', async () => {
   editor = await startEditor(note('<div>first</div>'));
   const filter = editor.plugins.get('dravo.filters.NormalizeFilter')!;

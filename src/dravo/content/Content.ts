@@ -6,6 +6,7 @@ import { type ContentFormat, format } from '../base/editor/format';
 import { EventType } from '../base/field/eventTypes';
 import { loc } from '../base/l10n/loc';
 import { BasePlugin } from '../base/plugins/BasePlugin';
+import { keepCaretInLine } from '../base/range/keepCaret';
 import { normalize } from '../base/range/normalize';
 import { selectRange } from '../base/range/rangePoints';
 import { insertAt } from '../base/range/saveCursor';
@@ -79,6 +80,7 @@ export class Content extends BasePlugin {
     Object.assign(context.resources, resources);
     const isClientHtml = context.format === format.CLIENT_HTML;
     if (allowUndo) editor.dispatchBeforeChange();
+    const keepWriter = this.keepWriter();
     try {
       editor.setHtml(isClientHtml ? unwrapClientHtml(content, config.defaults.html) : content);
       const wasUnreadable = editor.life.state === 'unreadable';
@@ -90,7 +92,7 @@ export class Content extends BasePlugin {
     }
     if (allowUndo) editor.dispatchChange();
     else editor.undoRedo?.refreshCurrentState();
-    this.restoreSelection();
+    if (!this.restoreSelection()) keepWriter?.();
     this.waitForImages();
     editor.updateEmpty();
     if (!allowUndo) editor.undoRedo?.refreshCurrentState();
@@ -109,13 +111,26 @@ export class Content extends BasePlugin {
     showToast({ type: 'error', messageText: loc.t('unreadable-note'), timeout: 30 });
   }
 
+  /** Who writes in the note goes on there, at the same height of the window, when the host has a newer copy. */
+  private keepWriter(): (() => void) | undefined {
+    const { editor } = this;
+    const range = editor!.isFocused() ? editor!.getRange() : null;
+    if (!range || !editor!.field.contains(range.startContainer)) return;
+    const top = caretBox(range)?.top ?? 0;
+    const caret = keepCaretInLine(editor!.field, range);
+    return () => {
+      const now = caret();
+      if (now) window.scrollBy(0, (caretBox(selectRange(now))?.top ?? top) - top);
+    };
+  }
+
   /** Selects what was selected when the note was saved, at the same height of the window. */
-  private restoreSelection(): void {
+  private restoreSelection(): boolean {
     const { field } = this.editor!;
     const [start, end] = [selectionStart, selectionEnd].map(name =>
       field.querySelector<HTMLElement>(`span[style^="${name}:"]`),
     );
-    if (!start || !end) return;
+    if (!start || !end) return false;
     const savedTop = Number.parseFloat(end.style.getPropertyValue(selectionEnd)) || 0;
     window.scrollTo(window.scrollX, window.scrollY + end.getBoundingClientRect().top - savedTop);
     const range = document.createRange();
@@ -128,6 +143,7 @@ export class Content extends BasePlugin {
       if (line?.matches('div') && !line.firstChild) line.remove();
     }
     selectRange(normalize(range));
+    return true;
   }
 
   /** The note counts as loaded once each of its pictures has come, or has failed to. */

@@ -1,4 +1,5 @@
-import { isTextNode } from '../dom/nodeKinds';
+import { isBlockNode, isTextNode } from '../dom/nodeKinds';
+import { getAncestor } from '../dom/walkNodes';
 import { fromInfo } from './rangePoints';
 
 const textIn = (part: Node | Range) =>
@@ -38,6 +39,35 @@ export function keepCaret(field: Node, caret: Range, side?: 'before' | 'behind')
     if (offset === undefined) return isThere ? live : null;
     // The browser moves it where it writes a blank anew, and a command where it parts or joins lines.
     return isThere && textAround(field, live)[0].length === offset ? live : caretAt(field, offset);
+  };
+}
+
+/** A caret that stays in its line while all lines are made anew, some of which others have changed. */
+export function keepCaretInLine(field: HTMLElement, caret: Range): () => Range | null {
+  const readLines = () => {
+    const blocks = [...field.querySelectorAll('*')].filter(isBlockNode);
+    const lines = blocks.filter(({ firstElementChild }) => !isBlockNode(firstElementChild));
+    return { lines, texts: lines.map(textIn) };
+  };
+  const { lines, texts } = readLines();
+  const line = getAncestor(caret.startContainer, isBlockNode, true)!;
+  const at = lines.indexOf(line);
+  const [{ length: offset }] = textAround(line, caret);
+  if (at < 0) return () => null;
+  return () => {
+    const now = readLines();
+    const added = now.lines.length - lines.length;
+    const isAboveSame = at > 0 && String(texts.slice(0, at)) === String(now.texts.slice(0, at));
+    const isBelowSame =
+      at + 1 < texts.length && String(texts.slice(at + 1)) === String(now.texts.slice(at + 1 + added));
+    const places = [isAboveSame ? at : -1, isBelowSame ? at + added : -1, now.texts.indexOf(texts[at])];
+    // The line itself may have been changed.
+    const found = places.find(i => now.texts[i] === texts[at]) ?? places.find(i => now.lines[i]);
+    if (found === undefined) return null;
+    const container = now.lines[found];
+    return (
+      caretAt(container, Math.min(offset, now.texts[found].length)) ?? fromInfo({ container, offset: 0 })
+    );
   };
 }
 

@@ -52,6 +52,7 @@ const notes = [
 
 /** Takes the bars out of the note that is shown, and selects where they stood. */
 function open(markup: string): void {
+  document.getSelection()!.removeAllRanges();
   editor.execCommand('content', { type: 'vqml', content: `<vq-note>${markup}</vq-note>` });
   const ends: [Node, number][] = [];
   const walker = document.createTreeWalker(editor.field, NodeFilter.SHOW_TEXT);
