@@ -16,6 +16,10 @@ async function press(...keys: string[]): Promise<void> {
   for (const key of keys) await host.page.keyboard.press(key);
 }
 
+/** The page has heard of the selection by then. */
+const drawn = () =>
+  host.page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))));
+
 const table = `<table><tr><td>${lines('cd')}</td><td>${lines('ef')}</td></tr></table>`;
 const between = {
   table,
@@ -46,7 +50,6 @@ test.each([
 ] as const)('at a %s: %s clicked %i times, then %j', async (kind, word, clickCount, keys, expected) => {
   host = await DravoShellPage.open(browser);
   const { page } = host;
-  const drawn = () => page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))));
   await host.show(lines('ab') + between[kind] + lines('yz'));
   await page.getByText(word, { exact: true }).click({ clickCount, position: { x: 6, y: 8 } });
   for (const key of keys) {
@@ -64,17 +67,22 @@ test.each([
 test('a letter takes the lines to which one draws on after a triple click, and nothing below them', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;
-  for (const [from, to, below] of [
-    ['one', 'two', 'table'],
-    ['two', 'one', 'rule'],
-    ['one', 'two', 'line'],
+  for (const [from, to, below, aside] of [
+    ['one', 'two', 'table', -5],
+    ['two', 'one', 'table', -5],
+    ['one', 'two', 'table', -200],
+    ['two', 'one', 'rule', -5],
+    ['one', 'two', 'line', -5],
   ] as const) {
     await host.show(lines('one', 'two') + between[below]);
     await page.getByText(from).click({ position: { x: 5, y: 5 }, clickCount: 2 });
     await page.mouse.down({ clickCount: 3 });
     const { x, y } = (await page.getByText(to).boundingBox())!;
-    // Beside the text.
-    await page.mouse.move(x - 5, y + 5, { steps: 5 });
+    // Beside the text, or beyond the window's edge. The page hears of it on the way.
+    for (const at of [50, aside]) {
+      await page.mouse.move(x + at, y + 5, { steps: 5 });
+      await drawn();
+    }
     await page.mouse.up({ clickCount: 3 });
     await page.keyboard.press('X');
     expect(await host.saved()).toMatch(/^<div>X<\/div><(?:table.*cd|hr|div>cd)/);
@@ -93,7 +101,7 @@ test('the mouse selects lines from the start of the last one up, past the end of
   await page.mouse.down();
   for (const above of ['two', 'one']) {
     await page.mouse.move(...(await place(above, 200)), { steps: 4 });
-    await page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))));
+    await drawn();
   }
   await page.mouse.up();
   await page.keyboard.press('X');

@@ -7,6 +7,8 @@ export class TableInteraction {
   gesture: 'resizing' | 'scrolling' | 'dragging' | null = null;
   /** The pointer is extending a selection of cells just now. */
   isExtending = false;
+  /** Lines are being selected from a triple click on: a selection that is set anew would go on by letters. */
+  isDrawingLines = false;
   /** For a moment after a press in a cell. */
   clicked = false;
   /** The cell of the last press, until the caret has followed. */

@@ -245,7 +245,7 @@ export class TableKeys extends BasePlugin {
     const { state } = this;
     const editor = this.editor!;
     const range = editor.getRange();
-    if (!range || isParked(range)) return;
+    if (!range || isParked(range) || state.isDrawingLines) return;
     if (editor.readOnly) {
       clear();
       return;

@@ -147,6 +147,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     this.hasToggled = false;
     this.hasDragged = false;
     this.click = null;
+    this.state.isDrawingLines = !table && event.detail >= 3;
     if (!table) {
       this.awaitClick(event, null);
       return false;
@@ -226,6 +227,10 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     this.click = null;
     state.gesture = null;
     state.isExtending = false;
+    if (state.isDrawingLines) {
+      state.isDrawingLines = false;
+      document.dispatchEvent(new Event('selectionchange'));
+    }
     press?.table.classList.remove('selecting');
     // At the border of a cell or a table it has selected what is beyond, too, and the next letter would replace all that.
     const caret = click?.hasLeft ? createFromPoints(click.at.clientX, click.at.clientY) : null;

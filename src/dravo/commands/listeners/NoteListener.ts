@@ -56,6 +56,13 @@ function keepInLines(range: Range | null, pressed: Range, released: Range | null
   selectRange(kept);
 }
 
+/** The caret nearest to a point that may be beyond the window's edge. */
+function caretNear({ clientX, clientY }: MouseEvent): Range | null {
+  const { clientWidth, clientHeight } = document.documentElement;
+  const within = (value: number, size: number) => Math.min(Math.max(value, 0), size - 1);
+  return createFromPoints(within(clientX, clientWidth), within(clientY, clientHeight));
+}
+
 /** Looks after the note as a whole: clicks into it, its last line, and the count of its characters. */
 export class NoteListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
@@ -78,11 +85,10 @@ export class NoteListener extends BasePlugin {
   }
 
   /** Of the click that follows, a link's own listener lets nobody else hear. */
-  override handleWindowMouseUp({ clientX, clientY }: MouseEvent): void {
+  override handleWindowMouseUp(event: MouseEvent): void {
     this.isSelecting = false;
     const { pressedThrice: pressed, editor } = this;
-    if (pressed && !editor!.readOnly)
-      keepInLines(editor!.getRange(), pressed, createFromPoints(clientX, clientY));
+    if (pressed && !editor!.readOnly) keepInLines(editor!.getRange(), pressed, caretNear(event));
     this.handleNativeSelectionChange();
   }
 
