@@ -593,14 +593,17 @@ test('a table is pasted into the cells of another', () => {
   expect(view.state.doc.textContent).toBe('1b2d');
 });
 
-test('a table of a spreadsheet has room for the numbers that fit there, and keeps them at their side', () => {
+test.each([
+  ['a spreadsheet has room for the numbers that fit there', '1', [97, 123]],
+  ['a document is as wide as there', '<p>1</p>', [64, 86]],
+])('a table of %s, and keeps what is at the right', (_, text, widths) => {
   const view = editor();
   paste(
     view,
-    '<table width=150 style="width:112.5pt"><col width=64 style="width:48pt"><col width=86 style="width:64.5pt"><tr><td>1<td align=right>2</table>',
+    `<table width=150 style="width:112.5pt"><col width=64 style="width:48pt"><col width=86 style="width:64.5pt"><tr><td>${text}<td align=right>2</table>`,
   );
   const table = view.state.doc.firstChild!;
-  expect(table.attrs.cols).toEqual([{ width: 97 }, { width: 123 }]);
+  expect(table.attrs.cols).toEqual(widths.map(width => ({ width })));
   expect(table.firstChild!.children.map(cell => cell.attrs.textAlign)).toEqual([null, 'right']);
 });
 
