@@ -70,9 +70,9 @@ export class UndoRedo extends BasePlugin {
       else if (!this.running) this.isWordWhole = false;
       this.place.note();
     });
-    editor.on('change', () => {
+    editor.on('change', ({ isByOthers }) => {
       if (this.room === 'made') this.room = null;
-      this.place.note();
+      if (!isByOthers) this.place.note();
       this.history?.markChanged();
       clearTimeout(this.timer);
       this.timer = setTimeout(() => {

@@ -57,6 +57,17 @@ test.each<[string, () => Promise<unknown>, string[]]>([
     ['oneab twoc', 'oneab two', 'one two'],
   ],
   [
+    'text at a second place, where the caret stands while others write,',
+    async () => {
+      await press('ab');
+      await userEvent.click(editor.field.lastElementChild!);
+      await press('{End}');
+      editor.dispatchChange(true);
+      await press('c');
+    },
+    ['oneab twoc', 'oneab two', 'one two'],
+  ],
+  [
     'text in another line than a deletion',
     async () => {
       await press('{Backspace}');
