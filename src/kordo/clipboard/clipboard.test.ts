@@ -186,7 +186,7 @@ test.each([
   [
     'a table of a spreadsheet',
     '<style>td{color:red}</style><table style="width:0px"><col width=50><tr><td>1<td style="font-weight:bold">2</table>',
-    'doc(table(tr(td(p("1")), td(p(fontweight("2"))))))',
+    'doc(table(tr(td(p("1")), td(p(fontweight("2"))))), p)',
   ],
   [
     'code of a code editor',
@@ -242,7 +242,7 @@ test.each([
   [
     'a table with a title',
     '<table><caption>a</caption><tr><td>b</td><td>c</td></tr></table>',
-    'doc(p("a"), table(tr(td(p("b")), td(p("c")))))',
+    'doc(p("a"), table(tr(td(p("b")), td(p("c")))), p)',
   ],
   [
     'code with a button',
@@ -908,6 +908,13 @@ test('the caret stays behind a pasted list that has joined another', () => {
   expect(view.state.doc.textContent).toBe('xa|y');
 });
 
+test('who writes on below a pasted table that ends the note doesn’t write into its last cell', () => {
+  const view = editor();
+  paste(view, cells('a', 'b'));
+  view.dispatch(view.state.tr.insertText('|'));
+  expect(view.state.doc.toString()).toMatch(/td\(p\("b"\)\)\)\), p\("\|"\)\)$/);
+});
+
 test('only images that the host knows are pasted', () => {
   ResourceManager.setResource({ hash: 'h1', mime: 'image/png', url: 'file:///1' });
   const image = (id: string) => `<img id="vq-media:image/png:${id}">`;
@@ -1154,7 +1161,7 @@ describe('copying', () => {
       view: source,
     }) as ClipboardPayload;
     const target = editor();
-    expect(paste(target, html)).toBe(`doc(${type}(tr(td(p("b"))), tr(td(p("d")))))`);
+    expect(paste(target, html)).toBe(`doc(${type}(tr(td(p("b"))), tr(td(p("d")))), p)`);
     const { cols, headInfos } = target.state.doc.firstChild!.attrs;
     expect(cols).toEqual([{ width: 90 }]);
     if (type === 'smarttable') expect(headInfos).toMatchObject([{ text: 'B' }]);
@@ -1274,7 +1281,7 @@ test.each([
   [
     'a table in an item',
     `<ol><li><div>b</div><table><tr><td><span style="font-weight: bold; color: #ff0000">c</span>${copiedBox}${copiedCrypt}</td></tr></table></li></ol>`,
-    'ol(li(p("b"))), table(tr(td(p(forecolor(fontweight("c")), todo, crypt))))',
+    'ol(li(p("b"))), table(tr(td(p(forecolor(fontweight("c")), todo, crypt)))), p',
   ],
   [
     'looks by attributes, around lines, and of a link',
@@ -1362,7 +1369,7 @@ test.each([
   ['code', '<pre>c</pre>', 'codeblock("c")'],
   ['a heading', '<h2>c</h2>', 'h("c")'],
   ['a quote', '<blockquote><p>c</p></blockquote>', 'blockquote(p("c"))'],
-  ['a table', '<table><tr><td>c</td></tr></table>', 'table(tr(td(p("c"))))'],
+  ['a table', '<table><tr><td>c</td></tr></table>', 'table(tr(td(p("c")))), p'],
 ])('what a page sets beside other things keeps its formats and lists above %s', (_, below, expected) => {
   const aside = '<div><p style="float: left"><b>a</b></p><ul><li>b</li></ul></div>';
   expect(paste(editor(), aside + below)).toBe(`doc(p(bold("a")), ul(li(p("b"))), ${expected})`);
