@@ -151,14 +151,15 @@ test('lines keep the alignment and indent that an element around them gives', ()
 
 test('lines in a table have the size that is named nearest to them', () => {
   const head = '<thead style="font-size:12px"><tr><td>a</td></tr></thead>';
-  const rows = '<tr><td>b</td><td style="font-size:11px">c</td></tr>';
+  const rows =
+    '<tr><td>b</td><td style="font-size:11px">c</td></tr><tr style="font-size:9px"><td>e</td></tr>';
   const sizes = (style: string) =>
     save(`<div style="font-size:14px"><table style="${style}">${head}${rows}</table>d</div>`).match(
       /(?<=font-size: )\w+/g,
     );
-  expect(sizes('')).toEqual(['12px', '14px', '11px', '14px']);
-  expect(sizes('font-size:10px')).toEqual(['12px', '10px', '11px', '14px']);
-  expect(sizes('font-size:inherit')).toEqual(['12px', '14px', '11px', '14px']);
+  expect(sizes('')).toEqual(['12px', '14px', '11px', '9px', '14px']);
+  expect(sizes('font-size:10px')).toEqual(['12px', '10px', '11px', '9px', '14px']);
+  expect(sizes('font-size:inherit')).toEqual(['12px', '14px', '11px', '9px', '14px']);
 });
 
 test('a font keeps the quotes that its name needs', () => {

@@ -107,16 +107,18 @@ function wrapLooseText(parent: Element): void {
   }
 }
 
+/** The size that the element names, unless that depends on the size around it. */
+const ownSize = (element: Element) => /.*p[tx]$/.exec(styleValue(styleOf(element), 'font-size') ?? '')?.[0];
+
 function spreadInTable(table: HTMLTableElement, { declared }: Looks): void {
   const { 'background-color': ground, 'font-size': size, ...others } = declared;
   if (ground && !styleValue(styleOf(table), 'background-color'))
     setStyle(table, setStyleProperty(styleOf(table), 'background-color', ground));
   for (const row of table.rows) {
-    // The table and its head keep a size of their own.
-    const isSized = [table, row.parentElement!].some(element =>
-      /p[tx]$/.test(styleValue(styleOf(element), 'font-size') ?? ''),
-    );
-    const text = size && !isSized ? { ...others, 'font-size': size } : others;
+    // The table and its head keep a size of their own; that of a row goes to its cells.
+    const isSized = [table, row.parentElement!].some(ownSize);
+    const nearest = ownSize(row) ?? (isSized ? undefined : size);
+    const text = nearest ? { ...others, 'font-size': nearest } : others;
     for (const cell of row.cells) {
       // The cell and the row keep their own alignment, for all lines in them.
       const { 'text-align': align, ...looks } = text;
