@@ -148,7 +148,11 @@ function partCells(copy: Element): void {
   for (const cell of copy.querySelectorAll<HTMLTableCellElement>('td, th')) {
     if (cell.closest('table')) continue;
     const box = copied(originals.get(cell) as Element, document.createElement('div'));
-    box.style.cssText = cell.style.cssText;
+    // Light words need their dark ground, which old pages name in an attribute.
+    const ground = cell.style.color && cell.closest('[bgcolor]')?.getAttribute('bgcolor');
+    box.style.cssText = `background-color:${ground};${cell.style.cssText}`;
+    // A text isn't as narrow as its column was.
+    for (const name of ['width', 'height']) box.style.removeProperty(name);
     box.append(...cell.childNodes);
     cell.replaceWith(box);
   }

@@ -11,7 +11,7 @@ import {
 import { anyOf, namesOf, type Patterns } from './furniture';
 import { elementAround, isWithin, shownElements } from './shownTree';
 import { isSite } from './sites';
-import { isAway, isFacts, isForeign, isMenu, listsNames, saysWho, strangersIn } from './strangers';
+import { isAway, isFacts, isForeign, isMenu, isNotice, listsNames, saysWho, strangersIn } from './strangers';
 
 export interface FoundContent {
   place: Element;
@@ -42,11 +42,11 @@ export function findContent(
     const found = strangersIn(content, element === root, titleAt);
     // What stands within a text is part of it as a whole.
     if (found.isText) for (const other of strangers) if (isWithin(other, element)) strangers.delete(other);
-    // What is short may say who wrote the article, and when, unless it lies over the page. Above its title are menus.
+    // What is short may say who wrote the article, and when, but for notices. Above its title are menus.
     const isAbove = (part: Content) =>
       part.at < titleAt && !part.hasTitle && isAway(part) && (isHeaded || !saysWho(part));
     const others = new Set(
-      found.strangers.filter(part => part.size >= leastParagraph || part.isOver || isAbove(part)),
+      found.strangers.filter(part => part.size >= leastParagraph || isNotice(part) || isAbove(part)),
     );
     for (const part of content.inner) if (isMenu(part, content, titleAt)) others.add(part);
     for (let i = content.inner.length - 1; i >= 0; i--) {

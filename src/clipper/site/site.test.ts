@@ -411,6 +411,11 @@ test.each([
     `<header><a href="/">Menu</a></header><main><h1>Twice</h1>${tides.repeat(6)}</main><div style="position:fixed;bottom:0">Menu of the cookies that we use</div>`,
     7,
   ],
+  [
+    'has a video that stays in sight as one reads on',
+    `<main><h1>Twice</h1>${tides.repeat(3)}<div style="position:fixed;top:0"><video></video>Twice</div>${tides.repeat(3)}</main>`,
+    8,
+  ],
 ])('an article is whole and alone that %s', (_, html, count) => {
   document.body.innerHTML = html;
   const { content } = extension.clipArticle();
@@ -468,8 +473,10 @@ test('the numbers that a page draws beside its code leave no empty list', () => 
 
 test('the cells of a table that lays out a page are texts of their own', () => {
   const text = 'Twice a day the sea leaves the harbour, and the boats that wait.<br><br>'.repeat(4);
-  document.body.innerHTML = `<table><tr><td>Ann Lee</td><td style="color:red">3 May</td></tr><tr><td colspan="2">${text}</td></tr></table>`;
-  expect(extension.clipArticle().content).toContain('<div>Ann Lee</div><div style="color:red;">3 May</div>');
+  document.body.innerHTML = `<table><tr><td>Ann Lee</td><td bgcolor="navy" style="width:9px;color:white">3 May</td></tr><tr><td colspan="2">${text}</td></tr></table>`;
+  expect(extension.clipArticle().content).toContain(
+    '<div>Ann Lee</div><div style="background-color:navy;color:white;">3 May</div>',
+  );
 });
 
 test('an article’s colours are there where the page has names for them', () => {

@@ -63,6 +63,10 @@ export const isAway = ({ size, away }: Content) => away * 5 > size * 3;
 /** Whether it shows by itself that it belongs to the site, whatever stands beside it. */
 export const isForeign = (content: Content) => content.isAside || isAway(content);
 
+/** An article's pictures and videos may stay in sight as one reads on: what shows one is no notice. */
+export const isNotice = ({ element, isOver }: Content) =>
+  isOver && !hasPicture(element) && !element.querySelector('video');
+
 const isParagraph = ({ element, worth }: Content) => element.localName === 'p' && worth >= leastParagraph;
 
 /** Whether there are paragraphs around the parts. Those of the page itself may be a notice. */
