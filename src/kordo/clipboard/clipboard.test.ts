@@ -594,17 +594,21 @@ test('a table is pasted into the cells of another', () => {
 });
 
 test.each([
-  ['a spreadsheet has room for the numbers that fit there', '1', [97, 123]],
-  ['a document is as wide as there', '<p>1</p>', [64, 86]],
-])('a table of %s, and keeps what is at the right', (_, text, widths) => {
+  ['a spreadsheet has room for the numbers that fit there', ' style="width:48pt"', [97, 123], '220px'],
+  ['a page is as wide as there', '', [64, 86], '150px'],
+])('a table of %s, and keeps what is at the right', (_, style, widths, width) => {
   const view = editor();
-  paste(
-    view,
-    `<table width=150 style="width:112.5pt"><col width=64 style="width:48pt"><col width=86 style="width:64.5pt"><tr><td>${text}<td align=right>2</table>`,
-  );
+  paste(view, `<table width=150><col width=64${style}><col width=86><tr><td>1<td align=right>2</table>`);
   const table = view.state.doc.firstChild!;
-  expect(table.attrs.cols).toEqual(widths.map(width => ({ width })));
+  expect(table.attrs).toMatchObject({ cols: widths.map(each => ({ width: each })), width });
   expect(table.firstChild!.children.map(cell => cell.attrs.textAlign)).toEqual([null, 'right']);
+});
+
+test('a letter that is laid out in the middle keeps its text at the left', () => {
+  const view = editor();
+  paste(view, '<table><tr><td align=center><table><tr><td align=left>1<td>2</table></table>');
+  expect(view.dom.querySelectorAll('td')).toHaveLength(3);
+  expect(view.dom.querySelector('[style*="text-align"]')).toBeNull();
 });
 
 const cells = (...texts: string[]) =>

@@ -117,8 +117,10 @@ export function repairSourceQuirks(root: ParentNode): void {
   for (const mark of root.querySelectorAll('mark'))
     if (parseColour(mark.style.backgroundColor)?.a === 0) replaceElementTag(mark, 'span');
   removePageBackground(root);
+  // Letters are laid out in cells, which stand in the middle: their text has a side of its own.
   for (const cell of root.querySelectorAll<HTMLElement>(':is(td, th)[align]'))
-    cell.style.textAlign ||= cell.getAttribute('align')!;
+    if (!cell.querySelector('table, [align], [style*="text-align"]'))
+      cell.style.textAlign ||= cell.getAttribute('align')!;
   for (const element of root.querySelectorAll('[style]')) removeIdleDeclarations(element);
   for (const underline of root.querySelectorAll('a[href] u')) underline.replaceWith(...underline.childNodes);
   // An item holds lines of text: a heading would end its list, and leave an empty item behind.
@@ -135,9 +137,6 @@ export function repairSourceQuirks(root: ParentNode): void {
     if (!picture.style.width.endsWith('px')) picture.style.width = '';
     if (picture.getAttribute('width')?.endsWith('%')) picture.removeAttribute('width');
   }
-  // A spreadsheet gives its tables no width but that of their columns.
-  for (const table of root.querySelectorAll<HTMLElement>('table[style*="width"]'))
-    if (Number.parseInt(table.style.width, 10) === 0) table.style.width = '';
   for (const end of root.querySelectorAll('br.Apple-interchange-newline, .TextRun:not(:empty) ~ .EOP'))
     end.remove();
 }
