@@ -89,6 +89,19 @@ test('a letter takes the lines to which one draws on after a triple click, and n
   }
 });
 
+test('a letter joins no lines where one lets go while the note scrolls by itself', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  await host.show(lines('one', ...Array(300).fill('two')));
+  await page.getByText('one').click({ position: { x: 5, y: 5 }, clickCount: 2 });
+  await page.mouse.down({ clickCount: 3 });
+  await page.mouse.move(300, 850, { steps: 5 });
+  await expect.poll(() => page.evaluate(() => scrollY)).toBeGreaterThan(300);
+  await page.mouse.up({ clickCount: 3 });
+  await page.keyboard.press('X');
+  expect(await host.saved()).toMatch(/^<div>X<\/div>/);
+});
+
 test('the mouse selects lines from the start of the last one up, past the end of the one above', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

@@ -15,6 +15,7 @@ import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { createFromPoints, selectRange } from '../../base/range/rangePoints';
 import { updateCounter } from '../../base/store/actions';
 import { dispatch, store } from '../../base/store/pageStore';
+import { blockBeside } from '../../base/structure/besideRules';
 import { formattingAt } from '../../base/styles/CaretFormat';
 import { characterCount } from '../information/renderedText';
 
@@ -48,7 +49,10 @@ function crossesOneBoundary(range: Range): boolean {
 function keepInLines(range: Range | null, pressed: Range, released: Range | null): void {
   if (!range || !released) return;
   const isDrawnUp = pressed.compareBoundaryPoints(Range.START_TO_START, released) > 0;
-  const last = getAncestor((isDrawnUp ? pressed : released).startContainer, isBlockNode, true);
+  const line = getAncestor((isDrawnUp ? pressed : released).startContainer, isBlockNode, true);
+  // While the note scrolls by itself, the pointer is a line ahead of what is selected.
+  const isAhead = isParagraph(line) && range.endOffset === 0 && line.contains(range.endContainer);
+  const last = isAhead ? blockBeside(line, 0, false) : line;
   if (!isParagraph(last) || closest(last, 'td, th')) return;
   if (!range.intersectsNode(last) || last.contains(range.endContainer)) return;
   const kept = range.cloneRange();
