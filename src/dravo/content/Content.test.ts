@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import type { Editor } from '../base/editor/Editor';
 import { changeNotice } from '../base/field/changeNotice';
 import { editorLog } from '../base/log/editorLog';
+import { placeCaretAfter } from '../base/range/rangePoints';
 import { placeCaret, savedContent, startEditor } from '../shell/testing/startEditor';
 
 let editor: Editor;
@@ -264,6 +265,7 @@ test.each([
   ['one,2,,three', 'one,2!,,three'],
   ['new,two,,three', 'new,two!,,three'],
   ['two', 'two!'],
+  ['one,two,new,,three', 'one,two!,new,,three'],
 ])('who writes behind "two" goes on there when the host has a newer copy: %s', async (copy, written) => {
   const linesOf = (texts: string) =>
     texts
@@ -275,6 +277,35 @@ test.each([
   editor.execCommand('content', note(linesOf(copy)));
   await userEvent.keyboard('!');
   expect(savedContent(editor)).toBe(linesOf(written));
+});
+
+const task = (text: string) => `<div><vq-todo checked="false" />${text}</div>`;
+const cell = (text: string) => `<td><div>${text || '<br />'}</div></td>`;
+
+test.each([
+  ['an empty cell', `<table><tr>${cell('')}${cell('')}</tr></table>`, '<div>!</div></td></tr>'],
+  ['an empty task', task('a') + task(''), task('!')],
+  ['the start of a task', task('a') + task('b'), task('!b')],
+])('who is at %s stays there when the host has a newer copy', async (_, part, written) => {
+  const lines = '<div>a</div>'.repeat(99);
+  editor = await startEditor(note(`<div>one</div>${part}${lines}`));
+  const place = () => [...editor.field.querySelectorAll('td, .vq-todo')].pop()!;
+  if (place().matches('td')) editor.selection.selectStart(place());
+  else placeCaretAfter(place());
+  const { top } = place().getBoundingClientRect();
+  editor.execCommand('content', note(`<div>new</div><div>one</div>${part}<div>new</div>${lines}`));
+  expect(place().getBoundingClientRect().top).toBeCloseTo(top, 0);
+  await userEvent.keyboard('!');
+  expect(savedContent(editor)).toContain(written);
+});
+
+test('another note is shown from its start, wherever the caret was', async () => {
+  editor = await startEditor(note('<div>one</div><div><br /></div>'));
+  editor.selection.selectStart(editor.field.lastElementChild!);
+  editor.execCommand('content', note(`${'<div>line</div>'.repeat(99)}<div><br /></div>`));
+  expect(window.scrollY).toBe(0);
+  await userEvent.keyboard('!');
+  expect(savedContent(editor)).toMatch(/^<div>!line/);
 });
 
 test('a note that can’t be read is locked, and never given back as another', async () => {

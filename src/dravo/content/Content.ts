@@ -116,11 +116,13 @@ export class Content extends BasePlugin {
     const { editor } = this;
     const range = editor!.isFocused() ? editor!.getRange() : null;
     if (!range || !editor!.field.contains(range.startContainer)) return;
-    const top = caretBox(range)?.top ?? 0;
+    const top = caretBox(range)?.top;
     const caret = keepCaretInLine(editor!.field, range);
     return () => {
       const now = caret();
-      if (now) window.scrollBy(0, (caretBox(selectRange(now))?.top ?? top) - top);
+      if (!now) return;
+      const newTop = caretBox(selectRange(now))?.top;
+      if (top !== undefined && newTop !== undefined) window.scrollBy(0, newTop - top);
     };
   }
 

@@ -1,4 +1,4 @@
-import { isBlockNode, isTextNode } from '../dom/nodeKinds';
+import { inlineObjects, isBlockNode, isTextNode } from '../dom/nodeKinds';
 import { getAncestor } from '../dom/walkNodes';
 import { fromInfo } from './rangePoints';
 
@@ -42,32 +42,51 @@ export function keepCaret(field: Node, caret: Range, side?: 'before' | 'behind')
   };
 }
 
+const objects = inlineObjects.join();
+
+function readLines(field: HTMLElement): { lines: HTMLElement[]; texts: string[] } {
+  const blocks = [...field.querySelectorAll(':not(hr, col, vq-adornments *)')].filter(isBlockNode);
+  const lines = blocks.filter(({ firstElementChild }) => !isBlockNode(firstElementChild));
+  return { lines, texts: lines.map(textIn) };
+}
+
+/**
+ * How surely a line is the one that stood elsewhere, for its own text and for those beside it. Where two are as sure, the
+ * longer row of texts that are the same around it tells.
+ */
+function likeness(before: string[], at: number, now: string[], place: number): number {
+  const isSame = (by: number) => before[at + by] === now[place + by];
+  let texts = before[at] && isSame(0) ? 1 : 0;
+  for (const step of [-1, 1])
+    for (let by = step; at + by in before && isSame(by); by += step) if (before[at + by]) texts++;
+  // Its own text counts twice. Without any text it is like the empty lines of every other note.
+  return texts && texts + [-1, 0, 0, 1].filter(isSame).length * before.length;
+}
+
 /** A caret that stays in its line while all lines are made anew, some of which others have changed. */
 export function keepCaretInLine(field: HTMLElement, caret: Range): () => Range | null {
-  const readLines = () => {
-    const blocks = [...field.querySelectorAll('*')].filter(isBlockNode);
-    const lines = blocks.filter(({ firstElementChild }) => !isBlockNode(firstElementChild));
-    return { lines, texts: lines.map(textIn) };
-  };
-  const { lines, texts } = readLines();
+  const { lines, texts } = readLines(field);
   const line = getAncestor(caret.startContainer, isBlockNode, true)!;
   const at = lines.indexOf(line);
-  const [{ length: offset }] = textAround(line, caret);
   if (at < 0) return () => null;
+  const [{ length: offset }] = textAround(line, caret);
+  const passed = [...line.querySelectorAll(objects)].filter(each => caret.comparePoint(each, 0) < 0).length;
   return () => {
-    const now = readLines();
-    const added = now.lines.length - lines.length;
-    const isAboveSame = at > 0 && String(texts.slice(0, at)) === String(now.texts.slice(0, at));
-    const isBelowSame =
-      at + 1 < texts.length && String(texts.slice(at + 1)) === String(now.texts.slice(at + 1 + added));
-    const places = [isAboveSame ? at : -1, isBelowSame ? at + added : -1, now.texts.indexOf(texts[at])];
-    // The line itself may have been changed.
-    const found = places.find(i => now.texts[i] === texts[at]) ?? places.find(i => now.lines[i]);
-    if (found === undefined) return null;
+    const now = readLines(field);
+    let found = at;
+    if (texts.join('\n') !== now.texts.join('\n')) {
+      const likes = now.texts.map((_, place) => likeness(texts, at, now.texts, place));
+      found = likes.indexOf(Math.max(...likes));
+      // Another note, unless the only line has been changed.
+      if (!likes[found] && lines.length + now.lines.length > 2) return null;
+    }
     const container = now.lines[found];
-    return (
-      caretAt(container, Math.min(offset, now.texts[found].length)) ?? fromInfo({ container, offset: 0 })
-    );
+    if (!container) return null;
+    const place =
+      caretAt(container, Math.min(offset, now.texts[found].length)) ?? fromInfo({ container, offset: 0 });
+    const object = container.querySelectorAll(objects)[passed - 1];
+    if (object && place.comparePoint(object, 0) >= 0) place.setStartAfter(object);
+    return place;
   };
 }
 

@@ -6,13 +6,14 @@ import { getMargin } from '../store/dravoStoreSelectors';
 
 const log = new EditorLogger('dravo.util.range');
 
-/** The caret's own place; in an empty line that is the line's. */
+/** The caret's own place; beside a picture, or in an empty line, the place of what stands there. */
 export function caretBox(range: Range): DOMRect | undefined {
   const [box] = range.getClientRects();
   if (box) return box;
   const { endContainer, endOffset } = range;
-  const beside = endContainer.childNodes[endOffset] ?? endContainer;
-  return beside instanceof Element ? beside.getClientRects()[0] : undefined;
+  const beside = range.cloneRange();
+  beside.selectNode(endContainer.childNodes[endOffset] ?? endContainer);
+  return beside.getClientRects()[0];
 }
 
 /** Scrolls the page until the caret stands between what the host lays over it. */
