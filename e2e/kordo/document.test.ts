@@ -110,6 +110,9 @@ test('who is faster than an app that pastes, copies or cuts late gets what the k
     [['Control+x', 'x'], ['cut'], ['one xZ', 'end'], 'two'],
     [['Control+c', 'x'], ['copy'], ['one xZ', 'end'], 'two'],
     [['Control+c', 'ArrowRight'], ['copy'], ['one twoZ', 'end'], 'two'],
+    [['Control+x', 'Shift+Home', 'Control+c', 'End'], ['cut'], ['one Z', 'end'], 'two'],
+    // The app fetches the second only now, when another note is there.
+    [[], ['copy'], ['one Z', 'end'], 'one '],
   ];
   for (const [keys, answer, lines, copied] of cases) {
     await editor.setup('<vq-note><div>one two</div><div>end</div></vq-note>', { editable: true });

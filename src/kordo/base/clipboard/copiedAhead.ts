@@ -4,7 +4,8 @@ import { noteLives } from '../editor/noteLives';
 
 type Name = 'copy' | 'cut';
 
-let ready: { name: Name; payload: unknown; time: number } | undefined;
+/** What the page was faster with than the app, in the order of the keys. */
+let ready: { name: Name; payload: unknown; time: number }[] = [];
 let stopWaiting: (() => void) | undefined;
 
 /**
@@ -16,9 +17,10 @@ export function copyBeforeNextKey(name: Name): void {
   const life = noteLives.current;
   const copy = (event: Event) => {
     if (event instanceof KeyboardEvent && /^(?:Shift|Control|Alt|Meta)$/.test(event.key)) return;
-    ready = undefined;
+    const earlier = ready;
+    ready = [];
     const payload = getEditorInstance()?.execCommand(name);
-    ready = { name, payload, time: performance.now() };
+    ready = [...earlier, { name, payload, time: performance.now() }];
   };
   const ties = ['keydown', 'pointerdown'].map(type => life.listen(window, type, copy, true));
   stopWaiting = () => {
@@ -29,9 +31,9 @@ export function copyBeforeNextKey(name: Name): void {
 
 /** What the app fetches, if the page was faster. */
 export function takeCopied(name: string): unknown {
-  stopWaiting?.();
-  const copied = ready;
-  ready = undefined;
-  const isMeant = copied?.name === name && performance.now() - copied.time < clipboardPatience;
-  return isMeant ? copied.payload : undefined;
+  ready = ready.filter(({ time }) => performance.now() - time < clipboardPatience);
+  const copied = ready.find(each => each.name === name);
+  if (copied) ready = ready.filter(each => each !== copied);
+  else stopWaiting?.();
+  return copied?.payload;
 }
