@@ -104,7 +104,9 @@ test.each<[what: string, block: string, act: () => Promise<unknown>]>([
       await lineHeight();
       const field = page.getByRole('textbox', { name: 'Custom' });
       await field.click();
-      await field.fill('2.2');
+      await field.fill('');
+      // As a German or French keyboard has it.
+      await page.keyboard.type('2,2');
       await lineHeight();
       expect(await editor.content()).toContain('line-height: 2.2');
     },

@@ -79,8 +79,10 @@ export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
             readOnly={!isCustom}
             value={text}
             onChange={({ target }) => {
-              if (!isTypeable(target.value)) return;
-              setText(Number(target.value) > 100 ? '100' : target.value);
+              // Many keyboards have a comma there: without it 1,5 would be 15.
+              const next = target.value.replace(',', '.');
+              if (!isTypeable(next)) return;
+              setText(Number(next) > 100 ? '100' : next);
               setTyped(true);
             }}
             onBlur={finish}
