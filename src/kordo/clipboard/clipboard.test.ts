@@ -604,12 +604,15 @@ test.each([
   expect(table.firstChild!.children.map(cell => cell.attrs.textAlign)).toEqual([null, 'right']);
 });
 
-test('a letter that is laid out in the middle keeps its text at the left', () => {
-  const view = editor();
-  paste(view, '<table><tr><td align=center><table><tr><td align=left>1<td>2</table></table>');
-  expect(view.dom.querySelectorAll('td')).toHaveLength(3);
-  expect(view.dom.querySelector('[style*="text-align"]')).toBeNull();
-});
+test.each(['align=center', 'style="text-align:center"'])(
+  'a letter laid out by %s keeps its text at the left',
+  side => {
+    const view = editor();
+    paste(view, `<table><tr><td ${side}><table><tr><td align=left>1<td>2</table></table>`);
+    expect(view.dom.querySelectorAll('td')).toHaveLength(3);
+    expect(view.dom.querySelector('[style*="text-align"]')).toBeNull();
+  },
+);
 
 const cells = (...texts: string[]) =>
   `<table><tr>${texts.map(text => `<td>${text}</td>`).join('')}</tr></table>`;

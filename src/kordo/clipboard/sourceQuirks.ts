@@ -117,10 +117,11 @@ export function repairSourceQuirks(root: ParentNode): void {
   for (const mark of root.querySelectorAll('mark'))
     if (parseColour(mark.style.backgroundColor)?.a === 0) replaceElementTag(mark, 'span');
   removePageBackground(root);
-  // Letters are laid out in cells, which stand in the middle: their text has a side of its own.
-  for (const cell of root.querySelectorAll<HTMLElement>(':is(td, th)[align]'))
-    if (!cell.querySelector('table, [align], [style*="text-align"]'))
-      cell.style.textAlign ||= cell.getAttribute('align')!;
+  // Letters are laid out by tables in cells that stand in the middle: their text has a side of its own.
+  for (const cell of root.querySelectorAll<HTMLElement>(':is(td, th):is([align], [style*="text-align"])'))
+    if (cell.querySelector('table')) cell.style.textAlign = '';
+    else if (!cell.querySelector('[align], [style*="text-align"]'))
+      cell.style.textAlign ||= cell.getAttribute('align') ?? '';
   for (const element of root.querySelectorAll('[style]')) removeIdleDeclarations(element);
   for (const underline of root.querySelectorAll('a[href] u')) underline.replaceWith(...underline.childNodes);
   // An item holds lines of text: a heading would end its list, and leave an empty item behind.
