@@ -16,7 +16,7 @@ import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { besideBox } from '../../base/document/places';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { takeInMovedCaret } from '../../base/editor/frameworkInternals';
+import { stepsToUndo, takeInMovedCaret } from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asAnswer } from '../../base/editor/sharedMetas';
@@ -47,7 +47,6 @@ import {
   wholeBlocks,
 } from './meantText';
 import { partAround, partBelow, partList, takeAbove } from './partLists';
-import { releaseBlock } from './releaseSplitBlocks';
 import { rewrittenCells } from './rewrittenCells';
 import { type Edits, onTop, rewrittenLines } from './rewrittenLines';
 import { selectedLines } from './selectedLines';
@@ -90,6 +89,9 @@ const wordsOf = (nodes: readonly Node[]): string => nodes.map(({ textContent }) 
 
 const isLine = (node: Node) => hasRole(node, 'line');
 
+/** The block goes only with the step that made room for the answer. */
+const leaveToWriter = (tr: Transaction, pos: number) => tr.setNodeAttribute(pos, 'aiBlockId', '');
+
 /**
  * The assistant's hand in the note: it writes answers there and finds what it wrote. "removed" tells that the
  * writer has undone or deleted an answer while it was growing.
@@ -102,6 +104,10 @@ export class AIBlockManager extends AIGatewayClient {
   /** The letter that the answer has left the caret behind. Who types or deletes there moves the caret away from it. */
   private left?: KeptRange;
   private rendering?: Rendering;
+  /** The step that made room for the answer, in a note that isn't shared, and those of all answers by their requests. */
+  private room?: object;
+  private readonly rooms = new Map<string, object>();
+  private isRoomUndone = false;
   /** Where the caret was when an answer was asked for that goes into the note. */
   private askedAt?: KeptRange;
   /** The note as it was then. */
@@ -131,6 +137,8 @@ export class AIBlockManager extends AIGatewayClient {
     this.askedAt = keepRange(this.view, state.selection.to);
     this.askedIn = state.doc;
     this.step = pluginKeys.yUndo.getState(state)?.undoManager.longStep();
+    [this.room] = stepsToUndo(state);
+    this.isRoomUndone = false;
   }
 
   private forgetPlace(): void {
@@ -175,6 +183,7 @@ export class AIBlockManager extends AIGatewayClient {
 
   /** The writer has undone or deleted what the answer has made, or the line that it was to begin in. */
   private isRemoved(requestId: string, hasBegun: boolean): boolean {
+    if (this.isRoomUndone) return true;
     if (!hasBegun) return !!this.askedAt?.isGone;
     // Undo in a shared note may leave the line, emptied.
     const isUndone = this.step && pluginKeys.yUndo.getState(this.view.state)?.undoManager.isUndone(this.step);
@@ -214,9 +223,28 @@ export class AIBlockManager extends AIGatewayClient {
     if (this.isFollowed) tr.setSelection(Selection.near(tr.doc.resolve(Math.max(end - 1, 0)), -1));
     if (isOwnStep) this.view.dispatch(asUndoStep(tr));
     else if (tr.docChanged || this.isFollowed) this.dispatchUnrecorded(tr);
+    if (isOwnStep) [this.room] = stepsToUndo(this.view.state);
+    if (!place && this.room) this.rooms.set(requestId, this.room);
     this.left?.drop();
     const { head, $head } = this.view.state.selection;
     this.left = keepRange(this.view, head - Math.min($head.parentOffset, 1), head);
+  }
+
+  /** Once the step is undone that made room for an answer, all that is left of it goes, too. */
+  takeRest(changes: readonly Transaction[], before: EditorState, after: EditorState): Transaction | null {
+    const undone = new Set(stepsToUndo(before));
+    for (const step of stepsToUndo(after)) undone.delete(step);
+    if (this.room && undone.has(this.room)) this.isRoomUndone = true;
+    // Redo brings back only what goes together with something else. Of a refused answer nobody wants it.
+    const canReturn = changes.some(({ docChanged }) => docChanged);
+    const { tr, doc } = after;
+    doc.forEach(({ attrs, nodeSize }, pos) => {
+      const room = this.rooms.get(attrs.aiRequestId);
+      const start = tr.mapping.map(pos);
+      const canGo = canReturn || attrs.aiRequestId === this.notice?.requestId;
+      if (room && undone.has(room) && canGo) tr.delete(start, start + nodeSize);
+    });
+    return tr.docChanged ? tr : null;
   }
 
   private rangeOf(all: BlockRange, written?: readonly Node[]): Range {
@@ -284,7 +312,7 @@ export class AIBlockManager extends AIGatewayClient {
     }
     const index = present.indexOf(text);
     if (index >= 0) tr.delete(pos + 1 + index, pos + 1 + index + text.length);
-    releaseBlock(tr, pos);
+    leaveToWriter(tr, pos);
   }
 
   /** Where a finished answer goes: after the line that holds the selection's end, before an empty one. */
@@ -470,11 +498,15 @@ export class AIBlockManager extends AIGatewayClient {
       schema.marks.forecolor.create({ color: '#ff0000' }),
     ]);
     const ids = { aiBlockId: randomBase64UrlId(), aiRequestId: requestId };
-    this.write(requestId, [schema.nodes.p.create(ids, notice)], written);
+    const { start = 0, end = 0 } = this._findCurrentAIBlockInfo(requestId) ?? {};
+    const isWritten = ({ attrs, textContent }: Node) =>
+      written.some(node => node.attrs.aiBlockId === attrs.aiBlockId && node.textContent === textContent);
+    const kept = this.view.state.doc.cut(start, end).children.filter(node => !isWritten(node));
+    this.write(requestId, [...kept, schema.nodes.p.create(ids, notice)]);
     this.notice = { id: ids.aiBlockId, requestId, text: notice.textContent };
     const { tr, doc } = this.view.state;
     doc.forEach(({ attrs }, pos) => {
-      if (attrs.aiRequestId === requestId && attrs.aiBlockId !== ids.aiBlockId) releaseBlock(tr, pos);
+      if (attrs.aiRequestId === requestId && attrs.aiBlockId !== ids.aiBlockId) leaveToWriter(tr, pos);
     });
     // What one writes next has no part in its colour.
     this.dispatchUnrecorded(this.isFollowed ? tr.setStoredMarks([]).scrollIntoView() : tr);
@@ -482,8 +514,8 @@ export class AIBlockManager extends AIGatewayClient {
 
   /** A notice that comes back by redo in a shared note is known by its text alone. */
   private isMadeBy(requestId: string, block: Node): boolean {
-    const { aiRequestId } = block.attrs;
-    if (aiRequestId) return aiRequestId === requestId;
+    const { aiRequestId, aiBlockId } = block.attrs;
+    if (aiRequestId) return aiRequestId === requestId && !!aiBlockId;
     const { id, requestId: refused, text } = this.notice ?? {};
     if (refused !== requestId || block.textContent !== text) return false;
     // One that an earlier visit has left says the same.

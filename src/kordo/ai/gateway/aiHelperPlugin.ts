@@ -1,3 +1,4 @@
+import { isHistoryTransaction } from 'prosemirror-history';
 import { type EditorState, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
@@ -48,8 +49,12 @@ export function aiHelperPlugin(): Plugin {
         },
       };
     },
-    appendTransaction: (...change) =>
-      (calledAIHelper(editor)?.hasWritten && claimReshapedBlocks(...change)) || releaseSplitBlocks(...change),
+    appendTransaction(...change) {
+      const writer = calledAIHelper(editor);
+      // What is taken back has the ids that it had.
+      if (change[0].some(isHistoryTransaction)) return writer?.takeRest(...change);
+      return (writer?.hasWritten && claimReshapedBlocks(...change)) || releaseSplitBlocks(...change);
+    },
     props: {
       onUndo: view => !!calledAIHelper(view)?.withdraw(),
       onContentLoaded(view): undefined {

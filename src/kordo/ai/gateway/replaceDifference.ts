@@ -1,6 +1,7 @@
 import { type Attrs, Fragment, type Node } from 'prosemirror-model';
 import { Selection, type Transaction } from 'prosemirror-state';
-import { ReplaceStep, Transform } from 'prosemirror-transform';
+import { Transform } from 'prosemirror-transform';
+import { replaceChanged } from '../../base/document/replaceChanged';
 import { isList } from '../../base/lists/lists';
 import { lendFormats } from './lendFormats';
 
@@ -43,6 +44,11 @@ function likenessOf(text: string, other: string): number {
   return length + (isEnd ? text.length : 0) + (isEnd && length === end ? text.length : 0);
 }
 
+const idsIn = ({ attrs, children }: Node): string[] => [
+  ...(attrs.aiBlockId ? [attrs.aiBlockId] : []),
+  ...children.flatMap(idsIn),
+];
+
 const isSameKind = (block: Node, other?: Node) =>
   block.type === other?.type || (block.isTextblock && !!other?.isTextblock);
 
@@ -75,7 +81,7 @@ function findPlaces(written: Node, known: Node): number[] | undefined {
     for (let at = next; at <= last; at++) {
       const other = known.child(at);
       const likeness = last === next ? 0 : likenessOf(block.textContent, other.textContent);
-      if (likeness > most && isMadeOf(block, other)) {
+      if (likeness > most && (last === next || isMadeOf(block, other))) {
         most = likeness;
         place = at;
       }
@@ -109,54 +115,24 @@ function withoutOwn(stretch: Fragment, own: string): Fragment {
  * `isSplit`: the start of what was written stands in a line of its own now.
  */
 function keepTyping(given: Node, known: Node, next: Node, isSplit = false): Node {
-  const [written, fresh] = known.inlineContent ? lendFormats(given, known, next) : [given, next];
+  if (!known.inlineContent) return keepBlocks(given, known, next, isSplit);
+  const [written, fresh] = lendFormats(given, known, next);
   const before = keepAttributes(known.content, written.content);
   const start = before.findDiffStart(known.content);
-  if (start === null && known.inlineContent) return fresh;
-  const places = known.inlineContent ? undefined : findPlaces(written, known);
-  if (places) {
-    // The caret goes along with the answer: one word may stand in several blocks.
-    const merged = known.children.flatMap((child, at) => {
-      const i = places.indexOf(at);
-      if (i < 0) return child;
-      let old = written.child(i);
-      let next = fresh.maybeChild(i);
-      // What the answer takes back stays where somebody has written in it.
-      if (!next) return child.textContent === old.textContent ? [] : child;
-      // Its items go on in the kind of list that somebody has made of it.
-      if (old.type !== child.type && [old, child, next].every(node => isList(node)))
-        [old, next] = [child.copy(old.content), child.copy(next.content)];
-      if (!isSameKind(old, child)) return growWithin(old, child, next);
-      const isRest = isSplit || (at > 0 && !places.includes(at - 1));
-      // The first items stand in a list of their own now.
-      const gone = isRest && isList(child) ? old.childCount - child.childCount : 0;
-      if (gone > 0 && gone < next.childCount)
-        [old, next] = [old, next].map(list => list.copy(Fragment.fromArray(list.children.slice(gone))));
-      const lent = keepSettings(old, child, next);
-      // A rule can't hold what was typed behind the dash that it was, nor a line what was typed in a list or table.
-      if (next.isLeaf || (next.isTextblock && !old.isTextblock))
-        return child.textContent === old.textContent ? lent : [lent, child];
-      return keepTyping(old, child, lent, isRest);
-    });
-    return fresh.copy(Fragment.fromArray([...merged, ...fresh.children.slice(written.childCount)]));
-  }
   if (start === null) return fresh;
   const end = before.findDiffEnd(known.content)!;
   const overlap = Math.max(0, start - Math.min(end.a, end.b));
-  const $start = known.resolve(start);
-  const $end = known.resolve(end.b + overlap);
+  const [to, stop] = [end.a + overlap, end.b + overlap];
   const news = before.findDiffStart(fresh.content) ?? before.size;
   const grown = new Transform(fresh);
-  if (start === $end.pos) {
+  if (start === stop) {
     // Letters that are deleted at the end, where the answer grows, come back.
-    const isGone = known.inlineContent && (isSplit || start < known.content.size);
+    const isGone = isSplit || start < known.content.size;
     return isGone
       ? grown.delete(start - overlap, Math.max(start - overlap, Math.min(end.a, news))).doc
       : fresh;
   }
-  if (!$start.parent.isTextblock || !$start.sameParent($end)) return fresh;
-  const to = end.a + overlap;
-  if (known.inlineContent && start < to && to === written.content.size) {
+  if (start < to && to === written.content.size) {
     const [old, now] = [before, known.content].map(content =>
       content.textBetween(0, content.size, '', '\ufffc'),
     );
@@ -166,10 +142,59 @@ function keepTyping(given: Node, known: Node, next: Node, isSplit = false): Node
       return rest.replace(Selection.atEnd(rest.doc).to, undefined, known.slice(last.end)).doc;
     }
   }
-  const typed = known.slice(start, $end.pos);
+  const typed = known.slice(start, stop);
   if (to < news) return grown.replace(start, to, typed).doc;
   const at = Selection.atEnd(grown.doc).to;
   return grown.insert(at, withoutOwn(typed.content, written.textBetween(start, to))).doc;
+}
+
+/** The same for lines, items and other blocks. */
+function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean): Node {
+  // What has been deleted isn't written again, nor what is done and has been joined to another.
+  const ids = idsIn(known);
+  const isDeleted = (block: Node, i: number) => {
+    const own = ids.length ? idsIn(block) : [];
+    return own.length > 0 && !own.some(id => ids.includes(id)) && next.maybeChild(i)?.type === block.type;
+  };
+  const gone = new Set([...given.children.keys()].filter(i => isDeleted(given.child(i), i)));
+  given.forEach(({ textContent }, _, i) => {
+    const isJoined = given.childCount - gone.size > known.childCount;
+    if (isJoined && textContent === next.maybeChild(i)?.textContent) gone.add(i);
+  });
+  const withoutGone = (node: Node) =>
+    node.copy(Fragment.fromArray(node.children.filter((_, i) => !gone.has(i))));
+  const [written, fresh] = [given, next].map(withoutGone);
+  const places = findPlaces(written, known);
+  // What somebody has written where nothing can be found again is theirs, and the answer goes on behind it.
+  const isOwn = !places && !written.textContent.includes(known.textContent);
+  if (!places) return isOwn ? fresh.copy(known.content.append(fresh.content)) : fresh;
+  // The caret goes along with the answer: one word may stand in several blocks.
+  const merged = known.children.flatMap((child, at) => {
+    const i = places.indexOf(at);
+    if (i < 0) return child;
+    let old = written.child(i);
+    let next = fresh.maybeChild(i);
+    // What the answer takes back stays where somebody has written in it.
+    if (!next) return child.textContent === old.textContent ? [] : child;
+    // It goes on as the heading or the kind of list that somebody has made of it.
+    const isRemade = old.type === next.type && old.isTextblock && child.type.validContent(next.content);
+    if (old.type !== child.type && (isRemade || [old, child, next].every(node => isList(node))))
+      [old, next] = [child.copy(old.content), child.copy(next.content)];
+    if (!isSameKind(old, child)) return growWithin(old, child, next);
+    const isRest = isSplit || (at > 0 && !places.includes(at - 1));
+    // The first items stand in a list of their own now.
+    const gone = isRest && isList(child) ? old.childCount - child.childCount : 0;
+    if (gone > 0 && gone < next.childCount)
+      [old, next] = [old, next].map(list => list.copy(Fragment.fromArray(list.children.slice(gone))));
+    const lent = keepSettings(old, child, next);
+    // A rule can't hold what was typed behind the dash that it was, nor a line what was typed in a list or table.
+    if (next.isLeaf || (next.isTextblock && !old.isTextblock))
+      return child.textContent === old.textContent ? lent : [lent, child];
+    const kept = keepTyping(old, child, lent, isRest);
+    // A list whose last item goes, goes with that.
+    return kept.type.validContent(kept.content) ? kept : [];
+  });
+  return fresh.copy(Fragment.fromArray([...merged, ...fresh.children.slice(written.childCount)]));
 }
 
 /** Somebody has made another kind of block of one: what the answer adds goes on in its likeliest line. */
@@ -206,31 +231,19 @@ export function replaceDifference(
   written?: readonly Node[],
 ): number {
   const known = tr.doc.slice(from, to).content;
-  const own = written ? known.content.filter(isWriters) : [];
-  const answer = Fragment.fromArray(known.content.filter(node => !own.includes(node)));
-  let fresh = keepAttributes(answer, Fragment.fromArray([...nodes]), localAttributes);
+  let fresh = Fragment.fromArray([...nodes]);
+  const note = (content: Fragment) => tr.doc.type.create(null, content);
   if (written) {
-    const note = (content: Fragment) => tr.doc.type.create(null, content);
+    const own = known.content.filter(isWriters);
+    const answer = Fragment.fromArray(known.content.filter(node => !own.includes(node)));
     const before = note(Fragment.fromArray([...written]));
-    const merged = [...keepTyping(before, note(answer), note(fresh)).children];
+    const lent = note(keepAttributes(answer, fresh, localAttributes));
+    const merged = [...keepTyping(before, note(answer), lent).children];
     for (const node of own) merged.splice(known.content.indexOf(node), 0, node);
     fresh = Fragment.fromArray(merged);
   }
-  let start = known.findDiffStart(fresh);
-  const end = from + fresh.size;
-  if (start === null) return end;
-  // What only follows the known blocks goes in together with the last of them: to undo what made the place
-  // for them then takes the new ones away, too.
-  const { selection } = tr;
-  const last = start === known.size ? (known.lastChild?.nodeSize ?? 0) : 0;
-  start -= last;
-  const difference = known.findDiffEnd(fresh)!;
-  const overlap = Math.max(0, start - Math.min(difference.a, difference.b));
-  const slice = tr.doc.type.create(null, fresh).slice(start, difference.b + overlap);
-  const step = new ReplaceStep(from + start, from + difference.a + overlap, slice);
-  if (tr.maybeStep(step).failed) tr.replaceWith(from, to, fresh);
-  // Whoever writes in that last block goes on there.
-  else if (last && selection.from >= from + start && selection.to <= to)
-    tr.setSelection(Selection.fromJSON(tr.doc, selection.toJSON()));
-  return end;
+  // What somebody has done in a block can still be undone when the answer goes on in that and below it.
+  const nameOf = (block: Node) => idsIn(block)[0] ?? block;
+  replaceChanged(tr, note(known), note(fresh), nameOf, from);
+  return from + fresh.size;
 }

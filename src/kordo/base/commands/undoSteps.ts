@@ -46,7 +46,12 @@ export function undoHistory(): Plugin {
     state: {
       ...state,
       apply(tr, kept, ...states) {
-        return apply.call(this, isAppended(tr) ? tr.setTime(kept.prevTime || tr.time) : tr, kept, ...states);
+        if (!isAppended(tr)) return apply.call(this, tr, kept, ...states);
+        const next = apply.call(this, tr.setTime(kept.prevTime || tr.time), kept, ...states);
+        // To the framework, what is added to an undo moves nothing of what was done before.
+        for (const part of tr.docChanged ? ['done', 'undone'] : [])
+          if (next[part] === kept[part]) next[part] = kept[part].addMaps(tr.mapping.maps);
+        return next;
       },
     },
   });

@@ -391,6 +391,15 @@ type HistoryState = Record<'done' | 'undone', HistoryBranch>;
 const { key, state: historyField } = history().spec;
 const historyKey = key as PluginKey<HistoryState>;
 
+/** The steps that can be undone, from the last one on, each by an object that stays the same. */
+export function* stepsToUndo(state: EditorState): Iterable<object> {
+  const items = historyKey.getState(state)?.done.items;
+  for (let i = items?.length ?? 0; i > 0; ) {
+    const { selection } = items!.get(--i);
+    if (selection) yield selection;
+  }
+}
+
 /** Nothing that came before the change can be undone. */
 export const asNewStart = (tr: Transaction): Transaction =>
   tr.setMeta(historyKey, { redo: false, historyState: historyField!.init({}, tr as never) });

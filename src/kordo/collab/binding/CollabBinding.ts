@@ -33,6 +33,7 @@ import { getLogger } from '../../../common/log/loggers';
 import { codeText } from '../../base/blocks/codeBlocks';
 import { platform } from '../../base/config/platform';
 import { textBeside } from '../../base/document/places';
+import { replaceChanged } from '../../base/document/replaceChanged';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import {
   asNoChange,
@@ -100,7 +101,6 @@ import {
   toRelativePosition,
 } from './relativePositionMapping';
 import { type RenderOptions, renderDoc, type Versions } from './renderShared';
-import { replaceChanged } from './replaceChanged';
 import {
   type Attributes,
   commentIdsIn,

@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
 import { EditorState } from 'prosemirror-state';
 import { expect, test } from 'vitest';
-import { schema } from '../../base/testing/noteView';
+import { schema } from '../testing/noteView';
 import { replaceChanged } from './replaceChanged';
 
 const { doc, p, callout } = schema.nodes;

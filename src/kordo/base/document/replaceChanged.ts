@@ -1,7 +1,7 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { ReplaceStep } from 'prosemirror-transform';
-import { longestInOrder, type Pair } from '../../base/document/alignChildren';
+import { longestInOrder, type Pair } from './alignChildren';
 
 const isSame = (a: Node, b: Node) => a === b || a.eq(b);
 

@@ -1,0 +1,65 @@
+/** Somebody works in an answer while it grows: that stays, and undo leads back to the note as it was. */
+import type { EditorView } from 'prosemirror-view';
+import { expect, test, vi } from 'vitest';
+import { TestGateway } from '../../ai/testing/TestGateway';
+import { stepNote } from '../../base/commands/stepNote';
+import { shape } from '../../base/testing/noteView';
+import { typeText } from '../../base/writer/typeText';
+import { showMarkup, testInOpenNote, vq } from '../testing/startPage';
+
+testInOpenNote();
+
+const run = (name: string, value?: string) => vq().execCommand(name as never, value as never);
+const shown = (view: EditorView) => shape(view).replace(/\|/g, '');
+
+test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: string, expected: string]>([
+  [
+    'makes a list of it, and writes there',
+    'one',
+    view => {
+      run('insertunorderedlist');
+      typeText(view, '!');
+    },
+    ' more\n\ntwo',
+    'ul(li(p(one more!))) p(two)',
+  ],
+  ['makes a heading of it', 'one', () => run('heading', 'h2'), ' more\n\ntwo', 'h(one more) p(two)'],
+  [
+    'deletes an item',
+    '- one\n- two\n- three',
+    view => view.dispatch(view.state.tr.delete(16, 23)),
+    ' more\n- four',
+    'ul(li(p(one)) li(p(three more)) li(p(four)))',
+  ],
+  ['writes in what is refused', '- one', view => typeText(view, '!'), '', 'ul(li(p(one!)))'],
+])('who %s while an answer grows', async (_, begun, act, rest, expected) => {
+  const gateway = new TestGateway();
+  // Each change is a step of its own.
+  let now = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => {
+    now += 1000;
+    return now;
+  });
+  const view = showMarkup('<div>above|</div><div>below</div>');
+  typeText(view, '1');
+  const states = [shown(view)];
+  run('aiRequest', {} as never);
+  await gateway.send('CONTENT', { text: begun });
+  await vi.waitFor(() => expect(shown(view)).toContain(begun.split(/\W/).at(-1)));
+  act(view);
+  if (rest) await gateway.say(rest);
+  else await gateway.send('CONTENT', {}, 6403);
+  await vi.waitFor(() => expect(shown(view)).toContain(expected));
+
+  const last = shown(view);
+  let steps = 0;
+  for (; shown(view) !== states[0]; steps++) expect(stepNote(view, 'undo')).toBe(true);
+  if (rest) {
+    for (; steps > 0; steps--) stepNote(view, 'redo');
+    expect(shown(view)).toBe(last);
+    while (shown(view) !== states[0]) expect(stepNote(view, 'undo')).toBe(true);
+  }
+  // What was written before is undone where it stands.
+  stepNote(view, 'undo');
+  expect(shown(view)).toBe('p(above) p(below)');
+});
