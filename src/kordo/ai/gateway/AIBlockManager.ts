@@ -34,6 +34,7 @@ import { addedText } from './addedText';
 import { failureTextKey } from './aiConstants';
 import { endOfText } from './assistantSays';
 import { opened, placeOfTitle, withCode, withMarkers, withTasks, withUnread } from './fitAnswer';
+import { idsIn } from './idsIn';
 import { keepMarks } from './keepMarks';
 import { keepUnread, unreadIn } from './keepUnread';
 import {
@@ -249,7 +250,7 @@ export class AIBlockManager extends AIGatewayClient {
 
   private rangeOf(all: BlockRange, written?: readonly Node[]): Range {
     if (!written) return all;
-    const ids = new Set(written.map(({ attrs }) => attrs.aiBlockId));
+    const ids = new Set(written.flatMap(node => [node.attrs.aiBlockId, ...idsIn(node)]));
     let start: number | undefined;
     let end = all.end;
     this.view.state.doc.nodesBetween(all.start, all.end, (node, pos) => {

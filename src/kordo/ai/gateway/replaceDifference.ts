@@ -3,6 +3,7 @@ import { Selection, type Transaction } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import { replaceChanged } from '../../base/document/replaceChanged';
 import { isList } from '../../base/lists/lists';
+import { idsIn } from './idsIn';
 import { lendFormats } from './lendFormats';
 
 /** What is new at every reading stays as the note has it, where the rest is the same. */
@@ -43,11 +44,6 @@ function likenessOf(text: string, other: string): number {
   const isEnd = length > 0 && end === other.length;
   return length + (isEnd ? text.length : 0) + (isEnd && length === end ? text.length : 0);
 }
-
-const idsIn = ({ attrs, children }: Node): string[] => [
-  ...(attrs.aiBlockId ? [attrs.aiBlockId] : []),
-  ...children.flatMap(idsIn),
-];
 
 const isSameKind = (block: Node, other?: Node) =>
   block.type === other?.type || (block.isTextblock && !!other?.isTextblock);
@@ -180,6 +176,12 @@ function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean): Nod
     const isRemade = old.type === next.type && old.isTextblock && child.type.validContent(next.content);
     if (old.type !== child.type && (isRemade || [old, child, next].every(node => isList(node))))
       [old, next] = [child.copy(old.content), child.copy(next.content)];
+    if (isList(old) && isList(next) && child.isTextblock) {
+      // Further items stand below the line that somebody has made of the last one.
+      const [line, grown] = [old, next].map(list => list.child(old.childCount - 1).firstChild!);
+      const rest = next.children.slice(old.childCount);
+      return [growWithin(line, child, grown), ...(rest.length ? [next.copy(Fragment.fromArray(rest))] : [])];
+    }
     if (!isSameKind(old, child)) return growWithin(old, child, next);
     const isRest = isSplit || (at > 0 && !places.includes(at - 1));
     // The first items stand in a list of their own now.

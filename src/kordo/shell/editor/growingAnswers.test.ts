@@ -23,6 +23,13 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
     ' more\n\ntwo',
     'ul(li(p(one more!))) p(two)',
   ],
+  [
+    'makes a line of its first item',
+    '- one',
+    () => run('insertunorderedlist'),
+    ' more\n- two\n- three',
+    'p(one more) ul(li(p(two)) li(p(three)))',
+  ],
   ['makes a heading of it', 'one', () => run('heading', 'h2'), ' more\n\ntwo', 'h(one more) p(two)'],
   [
     'deletes an item',
