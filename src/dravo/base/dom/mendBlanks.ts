@@ -53,9 +53,11 @@ export function loosenBlank(place: RangePoint): void {
   text.deleteData(at + 1, 1);
 }
 
-/** The same for the blank behind the place. */
-export function loosenNextBlank(place: RangePoint): void {
-  const [text, at = 0] = beside(place, true) ?? [];
+/** The same at both ends of a written text, and for the blank behind it. */
+export function loosenAround(container: Text, start: number, end: number): void {
+  for (const offset of [start, end]) loosenBlank({ container, offset });
+  // A blank at an edge of its text becomes a no-break one also when the word before it changes.
+  const [text, at = 0] = (end + 1 >= container.length && beside({ container, offset: end }, true)) || [];
   if (isTextNode(text)) loosenBlank({ container: text, offset: at + 1 });
 }
 
@@ -85,13 +87,14 @@ function hold(point: [node: Node, at: number] | null): void {
 }
 
 /**
- * Before the range is deleted, or its line broken there: a blank that would then stand at an edge of its line
- * has to be a no-break space, or the browser drops it.
+ * Before the range is deleted, or its line broken there: a blank that would then stand at an edge of its line, or
+ * behind another, has to be a no-break space, or the browser drops it.
  */
 export function holdBlanks(range: AbstractRange, breaksLine = false): void {
   const { startContainer, startOffset, endContainer, endOffset } = range;
   const before = beside({ container: startContainer, offset: startOffset }, false);
   const after = beside({ container: endContainer, offset: endOffset }, true);
-  if (breaksLine || !before) hold(after);
+  const [text, at = 0] = before ?? [];
+  if (breaksLine || !before || (isTextNode(text) && text.data[at] === ' ')) hold(after);
   if (breaksLine || !after) hold(before);
 }

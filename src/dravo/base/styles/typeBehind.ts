@@ -1,5 +1,5 @@
 import { zeroWidthSpace } from '../dom/emptiness';
-import { loosenBlank } from '../dom/mendBlanks';
+import { loosenAround } from '../dom/mendBlanks';
 import type { Editor } from '../editor/Editor';
 
 /** Puts what is being typed behind an element, into whose end the browser would write it. */
@@ -15,6 +15,6 @@ export function typeBehind(
   element.after(wrap(text));
   editor.selection.select(text, text.length);
   editor.caretFormat.write(text);
-  loosenBlank({ container: text, offset: text.length });
+  loosenAround(text, 0, text.length);
   editor.dispatchChange();
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
 import { selectMarked } from '../../content/testing/selectMarked';
 import { startEditor } from '../../shell/testing/startEditor';
@@ -48,4 +48,12 @@ test.each([
   selectMarked(editor);
   await userEvent.keyboard(keys);
   expect(editor.field.textContent).toBe(expected);
+});
+
+test.each(['', ' end'])('an accent typed over a link’s last word stands behind its blank: %s', async rest => {
+  editor = await startEditor(`<vq-note><div>${link.replace('b<', 'the ‹word›<')}${rest}</div></vq-note>`);
+  selectMarked(editor);
+  await cdp().send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 });
+  await cdp().send('Input.insertText', { text: 'é' });
+  expect(editor.field.textContent).toBe(`the é${rest}`);
 });

@@ -1,3 +1,4 @@
+import { holdBlanks } from '../../base/dom/mendBlanks';
 import { closest, endContent, getNodeLength, inlineAncestors, startContent } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { giveBlocksLines, paragraphFor } from '../../base/paragraphs/paragraph';
@@ -97,7 +98,9 @@ export class LinkListener extends BasePlugin {
     if (whole !== range) whole.setEndAfter(link);
     if (whole !== range || String(range) !== link.textContent) {
       this.editor!.undoRedo?.makeRoom(() => {
-        if (!deleteAcrossLines(range)) whole.deleteContents();
+        if (deleteAcrossLines(range)) return true;
+        holdBlanks(whole);
+        whole.deleteContents();
         return true;
       });
       return;

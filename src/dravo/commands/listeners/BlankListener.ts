@@ -1,4 +1,4 @@
-import { loosenBlank, loosenNextBlank } from '../../base/dom/mendBlanks';
+import { loosenAround } from '../../base/dom/mendBlanks';
 import { isTextNode } from '../../base/dom/nodeKinds';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 
@@ -23,9 +23,6 @@ export class BlankListener extends BasePlugin {
   private loosenAround(written: string): void {
     const { startContainer: container, startOffset: end = 0 } = this.editor!.getRange() ?? {};
     const start = end - written.length;
-    if (!isTextNode(container) || start < 0) return;
-    for (const offset of [start, end]) loosenBlank({ container, offset });
-    // A blank at an edge of its text becomes a no-break one also when the word before it changes.
-    if (end + 1 >= container.length) loosenNextBlank({ container, offset: end });
+    if (isTextNode(container) && start >= 0) loosenAround(container, start, end);
   }
 }
