@@ -137,11 +137,11 @@ function toText(change: Change): Outcome {
     const blocks = cell.content.content.filter(block => !isEmpty(block));
     return { content: Fragment.from([...blocks, cell.type.schema.nodes.p.create()]), isWhole: true };
   }
-  // A cell that was never seen hasn't written its text yet.
+  // A cell that was never seen hasn't written its text yet, and that of a date may come from another time zone.
+  const isShown = from.type === 'date' ? isPlain(cell) : isEmpty(cell);
   const time = { date: cell.attrs.cellValue, createTime: created }[from.type];
-  return time && isEmpty(cell)
-    ? { content: line(cell, dateText(time, from.data)), isWhole: true }
-    : kept(change);
+  const text = time && isShown && dateText(time, from.data);
+  return text ? { content: line(cell, text), isWhole: true } : kept(change);
 }
 
 function outcomeOf(change: Change): Outcome {

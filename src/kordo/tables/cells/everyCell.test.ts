@@ -90,6 +90,15 @@ test('a cell that becomes another kind unasked still says all that it said', () 
   expect(asked).toBeGreaterThan(50);
 });
 
+test('a date becomes the text that one sees, though somebody in another time zone wrote the cell’s', () => {
+  const cell = block(
+    'td',
+    { typeInfo: typeOf('date'), cellValue: String(picked) },
+    p('2021年06月08日 02:09'),
+  );
+  expect(convertCell(cell, typeOf('text')).textContent).toBe(dateText(picked, {}));
+});
+
 test.each(contents)(
   'other settings of its column leave a %s with %s what it holds',
   (type, content, attrs) => {
