@@ -67,11 +67,16 @@ const written = (value: number) =>
 /** The significant digits of a number, which stay the same wherever its point is moved. */
 const digitsOf = (number: string) => number.replace(/\D/g, '').replace(/^0+|0+$/g, '');
 
-/** A text whose numbers may have a comma between each three digits, as our own figures do, without those. */
+/**
+ * A text whose numbers have nothing but a point before their decimals. Our own figures have a comma between each three
+ * digits; in much of Europe 1,234.5 is 1.234,5 or 1 234,5.
+ */
 const ungrouped = (text: string) =>
-  text.replace(/\d+(?:,\d+)+/g, digits =>
-    /^[1-9]\d{0,2}(?:,\d{3})+$/.test(digits) ? digits.replaceAll(',', '') : digits,
-  );
+  text.replace(/\d+(?:[.,\u00a0\u202f]\d+)+/g, digits => {
+    if (/^[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?$/.test(digits)) return digits.replaceAll(',', '');
+    const isEuropean = /^(?:\d+|[1-9]\d{0,2}(?:[.\u00a0\u202f]\d{3})+),\d+$/.test(digits);
+    return isEuropean ? digits.replace(/\D/g, sign => (sign === ',' ? '.' : '')) : digits;
+  });
 
 const numberIn = (text: string) => numberPattern.exec(ungrouped(text))?.[0] ?? '';
 
@@ -234,8 +239,10 @@ function isDayFirst({ dateFormat }: CellTypeData): boolean {
 export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
   const { type, data } = typeInfo;
   const text = typedText(cell);
-  // Spreadsheets put blanks around amounts, and behind their currency.
-  const figure = ungrouped(narrow(text).replace(/^([¥$€])\s+/, '$1'));
+  // Spreadsheets put blanks beside amounts, and in much of Europe the currency behind them.
+  const figure = ungrouped(narrow(text))
+    .replace(/^([¥$€]?)\s*(.*?)\s*([¥$€]?)$/, '$1$3$2')
+    .replace(/\s+%$/, '%');
   if (text && isTyped(type) && figure !== cell.textContent && isAll(figure, numberIn(figure)))
     return retyped(cell, typeInfo).copy(line(cell, figure));
   const isPicked = isSelect(type) || ['date', 'member', 'checkBox', 'attachment'].includes(type);
