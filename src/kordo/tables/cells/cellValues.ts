@@ -123,14 +123,15 @@ export function dateText(value: unknown, { dateFormat, showTime }: CellTypeData)
 }
 
 const yearFirst = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?(?:[ T]+(\d{1,2}):(\d{2})(?::\d{2})?)?$/;
-const yearLast = /^(\d{1,2})\/(\d{1,2})\/(\d{4})(?: +(\d{1,2}):(\d{2})(?::\d{2})?)?$/;
+const yearLast = /^(\d{1,2})([/.])(\d{1,2})\2(\d{4})(?: +(\d{1,2}):(\d{2})(?::\d{2})?)?$/;
 
 /** The local time that a text names in one of the forms in which cells show dates; null for any other text. */
 export function timeIn(text: string, isDayFirst = false): number | null {
   const last = yearLast.exec(text);
-  const order = isDayFirst ? [3, 2, 1] : [3, 1, 2];
+  // Who writes points has the day first.
+  const order = isDayFirst || last?.[2] === '.' ? [4, 3, 1] : [4, 1, 3];
   const parts = last
-    ? [...order.map(place => last[place]), ...last.slice(4)]
+    ? [...order.map(place => last[place]), ...last.slice(5)]
     : yearFirst.exec(text)?.slice(1);
   if (!parts) return null;
   // A day alone is kept by its noon: further west its first minute belongs to the day before.

@@ -497,6 +497,13 @@ it.each<[string, string, string[], string, string]>([
     '2026/12/24 / 2026/12/25 / soon',
     'true / true / false',
   ],
+  [
+    'date',
+    'German dates',
+    ['24.12.2026', '01.02.2026 08:30', '1.2.3'],
+    '2026/12/24 / 2026/02/01 / 1.2.3',
+    'true / true / false',
+  ],
   ['singleSelect', 'options', ['A', 'new', 'new'], 'A / new / new', 'true / true / true'],
   ['member', 'names', ['Ann', 'Bob', ''], 'Ann / Bob / ', 'false / false / false'],
   ['checkBox', 'ticks', ['TRUE', 'FALSE', 'maybe'], ' /  / maybe', 'true / false / false'],
