@@ -1030,6 +1030,7 @@ export class CollabBinding {
               $rest,
               isReplaced: this.isReplacing,
               isAnswer,
+              isGrowing: !!pluginKeys.ySync.getState(view.state)?.step,
             });
             endFormats(transaction);
             this.recordMoves(

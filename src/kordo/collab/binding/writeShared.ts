@@ -185,6 +185,8 @@ interface Change {
   isReplaced?: boolean;
   /** An answer of the assistant has come. */
   isAnswer?: boolean;
+  /** One is being written, and may stand right beside what somebody types. */
+  isGrowing?: boolean;
 }
 
 /** By their names cells are known, and a row by that of its first one. */
@@ -220,7 +222,7 @@ class Writer {
   /** Two who start in one empty line make a text each: all texts of a line read as one. */
   private writeLine(line: SharedParent, node: Node): void {
     const { mapping } = this;
-    const { $caret, selected, parted } = this.change;
+    const { $caret, selected, parted, isGrowing } = this.change;
     const before = mapping
       .shownChildren(line)
       .flatMap(child =>
@@ -229,11 +231,14 @@ class Writer {
     const after = node.content.content.flatMap(child => child.text?.split('') ?? [unitOf(child.type.name)]);
     const caret = $caret?.parent === node ? $caret.parentOffset : undefined;
     const isParted = parted?.line === node && commonEnds(before, after)[0] >= parted.at;
-    const edits = isParted
-      ? editsBetween([{ from: 0, newFrom: 0, size: parted.at }], before.length, after.length)
-      : caret === undefined
-        ? textEdits(before, after)
-        : typedEdits(before, after, caret, selected);
+    const [head, tail] = commonEnds(before, after);
+    const edits = isGrowing
+      ? [{ from: head, to: before.length - tail, newFrom: head, newTo: after.length - tail }]
+      : isParted
+        ? editsBetween([{ from: 0, newFrom: 0, size: parted.at }], before.length, after.length)
+        : caret === undefined
+          ? textEdits(before, after)
+          : typedEdits(before, after, caret, selected);
     for (const { from, to, newFrom, newTo } of edits.reverse()) {
       this.deleteInLine(line, from, to);
       if (newTo > newFrom) this.insertInLine(line, from, groupChildren(node.cut(newFrom, newTo)));

@@ -210,6 +210,25 @@ test.each<[string, write: Make, change: Make, takeOut: Make, string]>([
   },
 );
 
+test('a word typed right behind an answer that grows is undone alone', async () => {
+  const a = openShared([p('one'), p('!')]);
+  await started();
+  const { view } = a;
+  const read = () => view.state.doc.firstChild!.textContent;
+  view.dispatch(asUndoStep(view.state.tr.insertText('gh', 1, 4)));
+  const step = historyOf(a).longStep();
+  const grow = (tr: Transaction) => view.dispatch(tr.setMeta(pluginKeys.yUndo, { step }));
+  view.dispatch(asUndoStep(view.state.tr.insertText('me', 3)));
+  grow(view.state.tr.insertText(' *', 3));
+  view.dispatch(view.state.tr.setSelection(TextSelection.atEnd(view.state.doc)));
+  grow(view.state.tr.replaceWith(4, 5, [boldText('ij'), schema.text(' kl')]));
+  expect(read()).toBe('gh ij klme');
+  historyOf(a).undo();
+  expect(read()).toBe('gh ij kl');
+  historyOf(a).undo();
+  expect(read()).toBe('one');
+});
+
 test.each<[string, [who: 0 | 1, change: Change][], string]>([
   [
     'made a letter bold, then its line',
