@@ -145,13 +145,20 @@ test('a word composed after a column’s menu stands in the cell that was tapped
   await expect.poll(stored).toMatch(/你h|h你/);
 });
 
-test('with a real keyboard, a picture that was tapped gives way to Backspace', async () => {
-  await open(`<div>ab</div>${media('picture')}<div>cd</div>`);
-  await writeIn('vq-note', '.p-content');
-  await writeIn('body', 'vq-note img');
-  await browser.press('Backspace', '"1"');
-  await expect.poll(async () => (await saved()).join('')).toMatch(/^ab1cd$/);
-});
+test.each([
+  ['a line', 'vq-note', '.p-content'],
+  ['the title', 'textarea', 'textarea'],
+  ['code', '.cm-content', '.cm-line'],
+])(
+  'with a real keyboard, a picture that was tapped while writing in %s gives way to Backspace',
+  async (_, ...place) => {
+    await open(`<div>ab</div>${media('picture')}<div>cd</div><div style="--vq-codeblock:true;">xy</div>`);
+    await writeIn(...(place as [string, string]));
+    await writeIn('body', 'vq-note img');
+    await browser.press('Backspace', '"1"');
+    await expect.poll(async () => (await saved()).join('')).toMatch(/^ab1cdxy\s*$/);
+  },
+);
 
 test('a date stays one when the first word of its line is deleted', async () => {
   await open(

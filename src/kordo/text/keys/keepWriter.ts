@@ -1,3 +1,4 @@
+import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { writesText } from '../../../common/dom/writesText';
@@ -92,10 +93,18 @@ export function keepWriter(view: EditorView): () => void {
       focused instanceof HTMLElement && focused.isContentEditable && view.dom.contains(focused);
     if (isInNote && event.target instanceof Element && event.target.closest('button')) event.preventDefault();
   };
+  /** On a phone the title, or code, would keep the keys from a block that is tapped: Backspace would go on deleting there. */
+  const leaveField = () => {
+    const { selection } = view.state;
+    const block = selection instanceof NodeSelection ? view.nodeDOM(selection.from) : null;
+    if (!written || written === view.dom || !block?.contains(pressed!) || block.contains(written)) return;
+    if (document.activeElement === written) written.blur();
+    written = view.dom;
+  };
   // What was pressed answers first.
   const onClick = () => {
     clearTimeout(timer);
-    timer = window.setTimeout(giveBack);
+    timer = window.setTimeout(isPhone ? leaveField : giveBack);
   };
 
   /** Tab has led to a button of a selected block: what that doesn't answer itself is for the note. */
@@ -120,9 +129,10 @@ export function keepWriter(view: EditorView): () => void {
   const heard: [type: string, hear: (event: Event) => void, isFirst: boolean][] = [
     ['mousedown', onPress, true],
     ['keydown', onKey, true],
+    ['click', onClick, true],
   ];
   // On a phone the focus would bring the keyboard back up, which goes for a press beside the text.
-  if (!isPhone) heard.push(['mousedown', keepFocus, false], ['click', onClick, true]);
+  if (!isPhone) heard.push(['mousedown', keepFocus, false]);
   for (const [type, hear, isFirst] of heard) document.addEventListener(type, hear, isFirst);
   const leavePage = takeKeysOfPage(view);
   return () => {
