@@ -630,6 +630,13 @@ it('a cell answers a click that comes before the browser has told of it in sight
   expect(pickers()).toBe(before + 1);
 });
 
+it('the calendar opens at the date that a cell says, though the older editor has left only its text', () => {
+  view = openNote([tablesFeature], [smart([type('date')], [['2024/01/05']])], [history()]);
+  view.dom.querySelector<HTMLElement>('td .contentDOM')!.click();
+  const picker = Object.values(editorStore.getState().timepicker.popups).at(-1);
+  expect(picker).toMatchObject({ timestamp: new Date(2024, 0, 5, 12).getTime() });
+});
+
 it('keeps the options that others add to a column while one picks from it', async () => {
   const option = (title: string) => ({ title, color: '', backgroundColor: '' });
   await open(smart([type('singleSelect', { options: [option('Red')] })], [['']]));

@@ -2,7 +2,7 @@ import { platform } from '../../../base/config/platform';
 import { formatDateMarkupText } from '../../../base/dates/formatDateMarkupText';
 import { popupHelpers } from '../../../base/editor/popupHelpers';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
-import { dataOf, dateText, isPlain, textOf } from '../cellValues';
+import { dataOf, dateText, isPlain, textOf, timeIn } from '../cellValues';
 import { rowCreateTime } from '../smartTableFormats';
 import { type CellClick, type CellContext, CellTypeBehavior } from './CellTypeBehavior';
 import { publishCell } from './cellAwareness';
@@ -53,7 +53,10 @@ export class DateTypeBehaviorManager extends TimeBehavior {
     if (!view.editable || pos === undefined) return;
     const { showTime } = dataOf(node);
     const isDated = dateText(node.attrs.cellValue, {}) !== '';
-    const stored = isDated ? Number.parseInt(String(node.attrs.cellValue), 10) : undefined;
+    // The older editor leaves only the text of a date that was corrected there.
+    const stored = isDated
+      ? Number.parseInt(String(node.attrs.cellValue), 10)
+      : (timeIn(textOf(node)) ?? undefined);
     // Value and text go together, to collaborators and into the history.
     const write = (time: number) =>
       writeSoon(view, {
