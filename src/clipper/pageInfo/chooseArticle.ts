@@ -109,12 +109,12 @@ const mostLinksInArticle = 4;
 const leastSentence = 40;
 
 /** Whether the box holds the menu or the foot of the whole site: those of an article name its chapters or topics. */
-const holdsSite = (box: Element, article: Element) =>
+const holdsSite = (box: Element, article: Element, mostLinks = mostLinksInArticle) =>
   [...queryAll(box, menus)].some(
     part =>
       !contains(article, part) &&
       !closest(part, 'article, main') &&
-      queryAll(part, 'a').length > mostLinksInArticle,
+      queryAll(part, 'a').length > mostLinks,
   );
 
 const precedes = (one: Element, other: Element) =>
@@ -131,15 +131,17 @@ const introduces = (box: Element, title: Element, article: Element) =>
       (isLargePicture(part) || letters(part) >= leastSentence),
   );
 
+/** The page's first heading that is seen, and isn't the site's name. */
+const findTitle = () =>
+  [...queryAll<HTMLElement>(document, 'h1')].find(heading => heading.offsetHeight > 0 && !leadsAway(heading));
+
 /**
  * The article with the page's title, and with what stands between the two, such as who wrote it and its key points.
  * Detection passes over short titles and those far above the text. A box that holds more besides isn't the article's.
  */
 function withTitle(article: Element): Element {
   const body = bodyOf(document);
-  const title = [...queryAll<HTMLElement>(document, 'h1')].find(
-    heading => heading.offsetHeight > 0 && !leadsAway(heading),
-  );
+  const title = findTitle();
   if (!title || article === body || contains(article, title)) return article;
   const isAbove = title.compareDocumentPosition(article) === Node.DOCUMENT_POSITION_FOLLOWING;
   const both = isAbove && (getCommonAncestor([title, article]) as Element);
@@ -151,10 +153,16 @@ function withTitle(article: Element): Element {
 // biome-ignore lint/performance/useDomNodeTextContent: pages carry scripts and data in their body.
 const shownLength = (element: Element) => (element as HTMLElement).innerText.length;
 
-/** Detection knows no `main`: a text that stands right in it would have the site's menus and foot with it. */
+/**
+ * Detection knows no `main`: a text that stands right in it would have the site's menus and foot with it. A box without
+ * those is the article's own, and what introduces the text above its `main` belongs to it.
+ */
 function withinMain(article: Element): Element {
   const [main, ...others] = queryAll<HTMLElement>(document, 'main');
   if (!main?.offsetHeight || others.length > 0 || !contains(article, main)) return article;
+  if (article !== bodyOf(document) && !holdsSite(article, main, 0)) return article;
+  const title = findTitle();
+  if (title && introduces(article, title, main)) return article;
   return shownLength(main) * 2 > shownLength(article) ? main : article;
 }
 
@@ -224,7 +232,7 @@ export function chooseArticle(
   if (!article && found && found._elements.length > 0) {
     const common = getCommonAncestor(found._elements);
     article = (common && !isElement(common) ? outerNode(common) : common) as Element | null;
-    article &&= withinMain(withTitle(article));
+    article &&= withTitle(withinMain(article));
   }
   return { article: article ?? bodyOf(document), documentIsFrameset: false };
 }

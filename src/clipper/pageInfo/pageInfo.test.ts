@@ -43,14 +43,20 @@ test('the article is what detection found, or the deepest element around it', ()
 });
 
 test('a text right in the main part of a page comes without the menus around that', () => {
-  const menu = '<nav>Ferries</nav>';
+  const menu = '<nav><a href="/x">Ferries</a></nav>';
   const choose = (html: string) => {
     document.body.innerHTML = menu + html;
-    return chooseArticle(found(document.body), undefined, host()).article.localName;
+    const box = document.querySelector('article, #page') ?? document.body;
+    return chooseArticle(found(box), undefined, host()).article.localName;
   };
   expect(choose(`<main>${text}</main>`)).toBe('main');
   expect(choose(`<main>Tides</main>${text}`)).toBe('body');
   expect(choose(`<main hidden>${text}</main>${text}`)).toBe('body');
+  expect(choose(`<div id="page">${menu}<main>${text}</main></div>`)).toBe('main');
+  const introduced = `<h1>Tide</h1><p>${text}</p><main>${text.repeat(3)}</main>`;
+  expect(choose(introduced)).toBe('body');
+  expect(choose(`<article>${introduced}</article>`)).toBe('article');
+  expect(choose(`<article><h1>Tide</h1><main>${text}</main></article>`)).toBe('article');
 });
 
 test('the article has the page’s title and what stands between the two, but not the whole page for it', () => {
