@@ -148,8 +148,10 @@ function partCells(copy: Element): void {
   for (const cell of copy.querySelectorAll<HTMLTableCellElement>('td, th')) {
     if (cell.closest('table')) continue;
     const box = copied(originals.get(cell) as Element, document.createElement('div'));
-    // Light words need their dark ground, which old pages name in an attribute.
-    const ground = cell.style.color && cell.closest('[bgcolor]')?.getAttribute('bgcolor');
+    // Light words need their dark ground, which old pages name in an attribute, and often without its "#".
+    const isColoured = cell.style.color || cell.querySelector('[color], [style*="color"]');
+    const coloured = isColoured && cell.closest('[bgcolor]');
+    const ground = coloured ? computedStyleOf(originals.get(coloured) as Element).backgroundColor : '';
     box.style.cssText = `background-color:${ground};${cell.style.cssText}`;
     // A text isn't as narrow as its column was.
     for (const name of ['width', 'height']) box.style.removeProperty(name);

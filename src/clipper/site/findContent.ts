@@ -46,7 +46,9 @@ export function findContent(
     const isAbove = (part: Content) =>
       part.at < titleAt && !part.hasTitle && isAway(part) && (isHeaded || !saysWho(part));
     const others = new Set(
-      found.strangers.filter(part => part.size >= leastParagraph || isNotice(part) || isAbove(part)),
+      found.strangers.filter(
+        part => part.size >= leastParagraph || isNotice(part, content.inner, titleAt) || isAbove(part),
+      ),
     );
     for (const part of content.inner) if (isMenu(part, content, titleAt)) others.add(part);
     for (let i = content.inner.length - 1; i >= 0; i--) {

@@ -408,7 +408,7 @@ test.each([
   ],
   [
     'stands under a short notice that lies over the page',
-    `<header><a href="/">Menu</a></header><main><h1>Twice</h1>${tides.repeat(6)}</main><div style="position:fixed;bottom:0">Menu of the cookies that we use</div>`,
+    `<header><a href="/">Menu</a></header><main><h1>Twice</h1>${tides.repeat(6)}</main><div style="position:fixed;bottom:0"><img width="400" height="300" src="/x.png">Menu of the cookies that we use</div>`,
     7,
   ],
   [
@@ -473,9 +473,10 @@ test('the numbers that a page draws beside its code leave no empty list', () => 
 
 test('the cells of a table that lays out a page are texts of their own', () => {
   const text = 'Twice a day the sea leaves the harbour, and the boats that wait.<br><br>'.repeat(4);
-  document.body.innerHTML = `<table><tr><td>Ann Lee</td><td bgcolor="navy" style="width:9px;color:white">3 May</td></tr><tr><td colspan="2">${text}</td></tr></table>`;
+  document.body.innerHTML = `<table><tr><td>Ann Lee</td><td bgcolor="000080" style="width:9px;color:white">3 May</td><td bgcolor="navy"><font color="white">Tide</font></td></tr><tr><td colspan="3">${text}</td></tr></table>`;
+  const ground = 'background-color:rgb(0, 0, 128);';
   expect(extension.clipArticle().content).toContain(
-    '<div>Ann Lee</div><div style="background-color:navy;color:white;">3 May</div>',
+    `<div>Ann Lee</div><div style="${ground}color:white;">3 May</div><div style="${ground}"><font color="white">Tide</font></div>`,
   );
 });
 

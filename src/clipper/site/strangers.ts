@@ -63,9 +63,17 @@ export const isAway = ({ size, away }: Content) => away * 5 > size * 3;
 /** Whether it shows by itself that it belongs to the site, whatever stands beside it. */
 export const isForeign = (content: Content) => content.isAside || isAway(content);
 
-/** An article's pictures and videos may stay in sight as one reads on: what shows one is no notice. */
-export const isNotice = ({ element, isOver }: Content) =>
-  isOver && !hasPicture(element) && !element.querySelector('video');
+/**
+ * Whether it lies over the page, and isn't one of the article's pictures and videos that stay in sight as one reads on:
+ * those stand before some of the text.
+ */
+export const isNotice = ({ element, at, isOver }: Content, inner: readonly Content[], titleAt: number) =>
+  isOver &&
+  !(
+    at > titleAt &&
+    inner.some(part => part.at > at && part.worth >= leastParagraph) &&
+    (hasPicture(element) || element.querySelector('video'))
+  );
 
 const isParagraph = ({ element, worth }: Content) => element.localName === 'p' && worth >= leastParagraph;
 
