@@ -641,6 +641,19 @@ test('the host hears of each writer what that one can take back, and do again', 
   expect(await can(ben)).toEqual({ undo: false, redo: false });
 });
 
+test('what one writes is taken back at once, though another makes the line anew meanwhile', async () => {
+  const { writers } = await share(lines('one two', 'end'));
+  const [a, b] = writers;
+  await a.select('one', 'after');
+  await b.select('two');
+  await a.page.keyboard.type('a');
+  await b.host.exec('insertunorderedlist');
+  await expect.poll(() => a.lines(), patiently).toContain('li:onea two');
+  await a.page.keyboard.type('b');
+  await a.host.exec('undo');
+  expect(await settled(writers)).toEqual(['li:one two', 'end']);
+});
+
 test('undo takes back only one’s own work, and the caret and a composition stay', {
   timeout: 120_000,
 }, async () => {

@@ -195,7 +195,9 @@ export class SharedNote {
     const { editor } = this;
     const place = holdsReadingPlace ? undefined : new ReadingPlace(editor.field);
     place?.note();
+    const writeOn = editor.undoRedo?.place.hold();
     if (!editor.caretFormat.keep(() => this.attempt(binding => binding.draw()))) return;
+    writeOn?.();
     place?.restore();
     editor.dispatchChange(true);
     this.changedByOthers = true;

@@ -20,7 +20,7 @@ export class UndoRedo extends BasePlugin {
   /** Commands that run within commands: together they are one step. */
   private running = 0;
   private steps = 0;
-  private readonly place = new WritingPlace();
+  readonly place = new WritingPlace();
   private room: 'being made' | 'made' | null = null;
   /** A command runs while a word is composed. Only if it changes the note it parts the word from what follows. */
   private isWordWhole = false;

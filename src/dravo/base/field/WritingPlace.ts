@@ -16,6 +16,12 @@ export class WritingPlace {
     this.last = currentRange()?.cloneRange() ?? null;
   }
 
+  /** Others' changes may make the line anew: run after that, the answer notes the place again if one was still there. */
+  hold(): () => void {
+    const isLeft = this.isLeft(false);
+    return () => isLeft || this.note();
+  }
+
   /** Whether this input doesn't go on with the last one. `mayStretch`: a keyboard selects what it will delete. */
   isNew({ inputType, isComposing }: InputEvent, mayStretch: boolean): boolean {
     // A running composition selects and deletes its own text.
