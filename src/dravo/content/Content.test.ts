@@ -266,6 +266,7 @@ test.each([
   ['new,two,,three', 'new,two!,,three'],
   ['two', 'two!'],
   ['one,two,new,,three', 'one,two!,new,,three'],
+  ['one,new two,,three', 'one,new two!,,three'],
 ])('who writes behind "two" goes on there when the host has a newer copy: %s', async (copy, written) => {
   const linesOf = (texts: string) =>
     texts

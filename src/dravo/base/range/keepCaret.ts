@@ -69,7 +69,7 @@ export function keepCaretInLine(field: HTMLElement, caret: Range): () => Range |
   const line = getAncestor(caret.startContainer, isBlockNode, true)!;
   const at = lines.indexOf(line);
   if (at < 0) return () => null;
-  const [{ length: offset }] = textAround(line, caret);
+  const [before, behind] = textAround(line, caret);
   const passed = [...line.querySelectorAll(objects)].filter(each => caret.comparePoint(each, 0) < 0).length;
   return () => {
     const now = readLines(field);
@@ -82,8 +82,10 @@ export function keepCaretInLine(field: HTMLElement, caret: Range): () => Range |
     }
     const container = now.lines[found];
     if (!container) return null;
-    const place =
-      caretAt(container, Math.min(offset, now.texts[found].length)) ?? fromInfo({ container, offset: 0 });
+    const text = now.texts[found];
+    const isOnlyBehindSame = !text.startsWith(before) && text.endsWith(behind);
+    const offset = isOnlyBehindSame ? text.length - behind.length : Math.min(before.length, text.length);
+    const place = caretAt(container, offset) ?? fromInfo({ container, offset: 0 });
     const object = container.querySelectorAll(objects)[passed - 1];
     if (object && place.comparePoint(object, 0) >= 0) place.setStartAfter(object);
     return place;
