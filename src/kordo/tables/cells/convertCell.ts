@@ -72,9 +72,10 @@ const digitsOf = (number: string) => number.replace(/\D/g, '').replace(/^0+|0+$/
  * digits; in much of Europe 1,234.5 is 1.234,5 or 1 234,5.
  */
 const ungrouped = (text: string) =>
-  text.replace(/\d+(?:[.,\u00a0\u202f]\d+)+/g, digits => {
+  text.replace(/\d+(?:[\u00a0\u202f]\d{3}(?!\d))*(?:[.,]\d+)*/g, found => {
+    const digits = /^[1-9]\d{0,2}\s/.test(found) ? found.replace(/\s/g, '') : found;
     if (/^[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?$/.test(digits)) return digits.replaceAll(',', '');
-    const isEuropean = /^(?:\d+|[1-9]\d{0,2}(?:[.\u00a0\u202f]\d{3})+),\d+$/.test(digits);
+    const isEuropean = /^(?:\d+|[1-9]\d{0,2}(?:\.\d{3})+),\d+$/.test(digits);
     return isEuropean ? digits.replace(/\D/g, sign => (sign === ',' ? '.' : '')) : digits;
   });
 
@@ -215,6 +216,9 @@ export function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
   const record = getCellTypeRecord(type);
   const isAttached =
     type === 'attachment' && cell.content.content.every(block => block.isAtom || isEmpty(block));
+  // Where text can be typed, a date is what one sees of it.
+  if (record?.canInput && typeInfoOf(cell).type === 'date')
+    return retyped(convertCell(cell, { type: 'text', data: {} }), typeInfo);
   if (!record || record.canInput || isAttached) return retyped(cell, typeInfo);
   const text = ungrouped(cell.textContent);
   const number = numberIn(text);

@@ -90,13 +90,14 @@ test('a cell that becomes another kind unasked still says all that it said', () 
   expect(asked).toBeGreaterThan(50);
 });
 
-test('a date becomes the text that one sees, though somebody in another time zone wrote the cell’s', () => {
-  const cell = block(
-    'td',
-    { typeInfo: typeOf('date'), cellValue: String(picked) },
-    p('2021年06月08日 02:09'),
-  );
-  expect(convertCell(cell, typeOf('text')).textContent).toBe(dateText(picked, {}));
+test.each([
+  ['is converted', convertCell],
+  ['is pasted as text', pastedCell],
+])('a date that %s says what one sees, though another time zone or nobody wrote its text', (_how, adapt) => {
+  for (const text of ['2021年06月08日 02:09', '']) {
+    const cell = block('td', { typeInfo: typeOf('date'), cellValue: String(picked) }, p(text));
+    expect(adapt(cell, typeOf('text')).textContent).toBe(dateText(picked, {}));
+  }
 });
 
 test.each(contents)(

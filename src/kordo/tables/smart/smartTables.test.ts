@@ -260,6 +260,8 @@ describe('a column that gets another type', () => {
     ['text', 'number', '12abc', '12'],
     ['text', 'number', '$1,234,200.50', '1234200.5'],
     ['text', 'number', '12,50 €', '12.5'],
+    ['text', 'number', '12\u202f345 €', '12345'],
+    ['text', 'number', '1,200\u00a02,400', '1200'],
     ['text', 'number', 'abc', 'abc'],
     ['text', 'number', '123456789012345', '123456789012345'],
     ['text', 'number', '12345678901234567890', '12345678901234567890'],
@@ -728,11 +730,11 @@ it('counts pasted amounts that a spreadsheet has set apart from their currency a
   view.dispatch(view.state.tr.setSelection(caretIn([0, 0])));
   const lines = ['\u00a0$\u00a0\u00a0 1,200.00', '\u00a0$\u00a0 300.50\u00a0', '\u00a0￥500.00'];
   // From a German and a French one.
-  lines.push('1.234,50 €', '1\u202f234,50\u00a0€');
+  lines.push('1.234,50 €', '1\u202f234\u00a0€');
   const rows = lines.map(line => block('tr', block('td', p(line))));
   pasteIntoCells(view, new Slice(Fragment.from(block('table', ...rows)), 0, 0));
-  expect(texts()).toBe('$1200.00 / $300.50 / ¥500.00 / €1234.50 / €1234.50');
-  expect(columnStatistics(tableNode())[0]).toMatchObject({ count: 5, sum: '4,469.5' });
+  expect(texts()).toBe('$1200.00 / $300.50 / ¥500.00 / €1234.50 / €1234');
+  expect(columnStatistics(tableNode())[0]).toMatchObject({ count: 5, sum: '4,469' });
 });
 
 it.each([
