@@ -604,15 +604,17 @@ test.each([
   expect(table.firstChild!.children.map(cell => cell.attrs.textAlign)).toEqual([null, 'right']);
 });
 
-test.each(['align=center', 'style="text-align:center"'])(
-  'a letter laid out by %s keeps its text at the left',
-  side => {
-    const view = editor();
-    paste(view, `<table><tr><td ${side}><table><tr><td align=left>1<td>2</table></table>`);
-    expect(view.dom.querySelectorAll('td')).toHaveLength(3);
-    expect(view.dom.querySelector('[style*="text-align"]')).toBeNull();
-  },
-);
+test.each([
+  ['align=center', 'ab'],
+  ['style="text-align:center"', 'abd'],
+])('a letter laid out by %s keeps each text at its side', (side, centred) => {
+  const view = editor();
+  const [layout, letter] = [`<table><tr><td ${side}>`, '<table><tr><td align=left>c<td>d</table>'];
+  paste(view, `${layout}<h1>a</h1><p>b</p>${letter}</table>`);
+  expect(view.dom.querySelectorAll('td')).toHaveLength(3);
+  const aligned = view.dom.querySelectorAll('[style*="text-align: center"]');
+  expect(Array.from(aligned, ({ textContent }) => textContent).join('')).toBe(centred);
+});
 
 const cells = (...texts: string[]) =>
   `<table><tr>${texts.map(text => `<td>${text}</td>`).join('')}</tr></table>`;
@@ -915,11 +917,16 @@ test('the caret stays behind a pasted list that has joined another', () => {
   expect(view.state.doc.textContent).toBe('xa|y');
 });
 
-test('who writes on below a pasted table that ends the note doesn’t write into its last cell', () => {
-  const view = editor();
+test.each([
+  ['the note’s end', ''],
+  ['a line', '<hr/>'],
+  ['another table', cells('c')],
+  ['code', '<div style="--vq-codeblock:true">c</div>'],
+])('who pastes a table above %s writes on below it, in no cell and no code', (_, below) => {
+  const view = editor(`<div><br/></div>${below}`);
   paste(view, cells('a', 'b'));
   view.dispatch(view.state.tr.insertText('|'));
-  expect(view.state.doc.toString()).toMatch(/td\(p\("b"\)\)\)\), p\("\|"\)\)$/);
+  expect(view.state.doc.toString()).toMatch(/^doc\(table\(tr\(td\(p\("a"\)\), td\(p\("b"\)\)\)\), p\("\|"\)/);
 });
 
 test('only images that the host knows are pasted', () => {

@@ -15,14 +15,14 @@ function positionOf(doc: Node, wanted: Node): number {
   return found;
 }
 
-/** Puts the caret at the end of what was pasted; after a block without text, or a table that ends the note, into a new paragraph. */
+/** Puts the caret at the end of what was pasted; after a block without text, or a table above none, into a new paragraph. */
 export function selectAfterPaste(transaction: Transaction, slice: Slice): Selection | undefined {
   let node = slice.content.lastChild;
   if (!node || node.isText) return;
   let pos = positionOf(transaction.doc, node);
   if (pos < 0) return;
-  const isLastTable = hasRole(node, 'table') && !transaction.doc.resolve(pos + node.nodeSize).nodeAfter;
-  if (takesNoText.has(node.type.name) || isLastTable) {
+  const below = transaction.doc.nodeAt(pos + node.nodeSize);
+  if (takesNoText.has(node.type.name) || (hasRole(node, 'table') && !(below && isRunningText(below)))) {
     pos += node.nodeSize;
     node = node.type.schema.nodes.p.create();
     transaction.insert(pos, node);

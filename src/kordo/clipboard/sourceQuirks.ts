@@ -95,6 +95,21 @@ function removePageBackground(root: ParentNode): void {
       style.backgroundColor = '';
 }
 
+/**
+ * Letters are laid out by tables in cells that stand in the middle. Text there that names no side of its own has the
+ * cell's; in a table only if the cell has that from a style.
+ */
+function alignParts(cell: HTMLElement): void {
+  const { textAlign } = cell.style;
+  for (const part of cell.querySelectorAll<HTMLElement>('td, th, p, h1, h2, h3, h4, h5, h6')) {
+    const isOthers = part.closest('[align]:not(table), [style*="text-align"]') !== cell;
+    if (isOthers || part.querySelector('table, [align], [style*="text-align"]')) continue;
+    const isBeside = part.closest('table') === cell.closest('table');
+    part.style.textAlign = textAlign || (isBeside && cell.getAttribute('align')) || '';
+  }
+  cell.style.textAlign = '';
+}
+
 /** What other programs write to say something else than they seem to. */
 export function repairSourceQuirks(root: ParentNode): void {
   // An online editor wraps all that is copied in a "bold" element that isn't.
@@ -117,9 +132,8 @@ export function repairSourceQuirks(root: ParentNode): void {
   for (const mark of root.querySelectorAll('mark'))
     if (parseColour(mark.style.backgroundColor)?.a === 0) replaceElementTag(mark, 'span');
   removePageBackground(root);
-  // Letters are laid out by tables in cells that stand in the middle: their text has a side of its own.
   for (const cell of root.querySelectorAll<HTMLElement>(':is(td, th):is([align], [style*="text-align"])'))
-    if (cell.querySelector('table')) cell.style.textAlign = '';
+    if (cell.querySelector('table')) alignParts(cell);
     else if (!cell.querySelector('[align], [style*="text-align"]'))
       cell.style.textAlign ||= cell.getAttribute('align') ?? '';
   for (const element of root.querySelectorAll('[style]')) removeIdleDeclarations(element);
