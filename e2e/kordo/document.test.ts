@@ -134,6 +134,34 @@ test('who is faster than an app that pastes, copies or cuts late gets what the k
   expect(await editor.content()).toMatch(/codeblock[^>]*>one Px\nyZ</);
 });
 
+test('a picture that comes late stands where it was asked for, and not amid the word that one writes', async () => {
+  const editor = await EditorPage.open(browser, 'win', { viewport: { width: 1800, height: 800 } });
+  const { page } = editor;
+  await editor.initialize({ topMenuEnabled: true });
+  const ways = {
+    async menu() {
+      await page.keyboard.type('/');
+      await page.getByRole('option', { name: 'Image' }).click();
+    },
+    toolbar: () => page.getByRole('button', { name: 'Image' }).click(),
+  };
+  for (const [guid, ask] of Object.entries(ways)) {
+    await editor.setup('<vq-note><div>one</div><div>end</div></vq-note>', { guid, editable: true });
+    await page.getByText('one').click();
+    await page.keyboard.press('End');
+    await page.keyboard.press('Enter');
+    const { length } = await editor.notifications('selectResource');
+    await ask();
+    await expect.poll(() => editor.notifications('selectResource')).toHaveLength(length + 1);
+    await page.keyboard.type('hel');
+    const picture = { action: 'insert', mime: 'image/png', hash: 'a', url: 'data:,' };
+    await editor.call('execCommand', 'resources', picture);
+    await page.keyboard.type('lo');
+    const texts = (await editor.content()).replace(/<vq-media/g, '*<').split(/<[^>]*>/);
+    expect(texts.filter(Boolean), guid).toEqual(['one', '*', 'hello', 'end']);
+  }
+});
+
 test.each(['web', 'android'])(
   'every kind of block, written from nothing on %s, is read as it was saved',
   async client => {

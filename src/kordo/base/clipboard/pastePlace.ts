@@ -13,7 +13,7 @@ const textOf = ({ doc }: EditorState, { from, to }: Pick<KeptRange, 'from' | 'to
 /** In the note's text, or in code, which has an editor of its own. */
 const isWriting = (view: EditorView) => view.hasFocus() || !!document.activeElement?.closest('.cm-editor');
 
-/** The host was asked to paste. Until it answers one may write on; a press chooses another place. */
+/** The host was asked to paste, or for a file. Until it answers one may write on; a press chooses another place. */
 export function expectPaste(view: EditorView): void {
   asked?.end();
   const { selection } = view.state;

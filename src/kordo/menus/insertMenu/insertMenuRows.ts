@@ -1,8 +1,8 @@
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { type BoxKind, boxKinds } from '../../base/blocks/boxKinds';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { askForFile } from '../../base/resources/askForFile';
 import { editorIcons as icons } from '../../base/widgets/editorIcons';
 import { placeInsertBlock } from './placeInsertBlock';
 
@@ -14,8 +14,8 @@ export interface InsertRow {
   label: string;
   command?: string;
   value?: unknown;
-  /** Asks the host, which hands the resource over later. */
-  notify?: [name: string, info?: object];
+  /** What the host is asked for. */
+  file?: Parameters<typeof askForFile>[0];
   /** Goes into the line at the caret. */
   isInline?: boolean;
   /** Words that find the row in any language. */
@@ -142,14 +142,14 @@ const insertGroups = (): InsertGroup[] => [
         title: 'Photo',
         icon: icons.image,
         label: 'insert_block_picture',
-        notify: ['selectResource', { accept: 'image/*' }],
+        file: { accept: 'image/*' },
         words: 'picture photo',
       },
       {
         title: 'Audio & Recording',
         icon: icons.audio,
         label: 'insert_block_audio',
-        notify: ['selectResource', { accept: 'audio/*' }],
+        file: { accept: 'audio/*' },
         words: 'sound music',
         hint: 'Audio & Recordin Preview',
       },
@@ -157,21 +157,21 @@ const insertGroups = (): InsertGroup[] => [
         title: 'Video',
         icon: icons.video,
         label: 'insert_block_video',
-        notify: ['selectResource', { accept: 'video/*' }],
+        file: { accept: 'video/*' },
         words: 'film',
       },
       {
         title: 'Attachment',
         icon: icons.attachment,
         label: 'insert_block_attachment',
-        notify: ['selectResource'],
+        file: {},
         words: 'file',
       },
       {
         title: 'From Library',
         icon: icons.library,
         label: 'insert_block_from_library',
-        notify: ['selectResource', { library: true }],
+        file: { library: true },
       },
     ],
   },
@@ -239,11 +239,11 @@ export function matchingGroups(key: string): InsertGroup[] {
 }
 
 /** Inserts the row's block. The toolbar's button adds it below a line that is written on. */
-export function runRow({ command, value, notify, isInline }: InsertRow, belowText = false): void {
+export function runRow({ command, value, file, isInline }: InsertRow, belowText = false): void {
   const editor = getEditorInstance();
   if (belowText && command && !isInline && editor?.view.state.selection.$from.parent.content.size) {
     placeInsertBlock(editor.view, true);
   }
   if (command) editor?.execCommand(command, value);
-  if (notify) HostNotifier.send(...notify);
+  if (file) askForFile(file);
 }

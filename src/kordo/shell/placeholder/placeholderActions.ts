@@ -6,6 +6,7 @@ import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { askForFile } from '../../base/resources/askForFile';
 import { editorStore } from '../../base/store/editorStore';
 
 const run = (command: string, value: object = {}) => pageCommands().execCommand(command, value);
@@ -17,7 +18,7 @@ const counted = (label: string, act: () => void) => () => {
 const isTeam = () => Boolean(editorStore.getState().user.businessID);
 
 function selectResource(): void {
-  HostNotifier.send('selectResource');
+  askForFile();
   HostNotifier.send('insertAttachment');
 }
 

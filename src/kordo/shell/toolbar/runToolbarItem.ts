@@ -12,6 +12,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { copyByPlatform } from '../../base/page/browsers';
+import { askForFile } from '../../base/resources/askForFile';
 import {
   hideInsertMenu,
   hideSelectMenu,
@@ -85,9 +86,9 @@ const actions: { readonly [command: string]: (view: EditorView, value?: string) 
   removeformat: view => run(view.state.selection.empty ? 'clearnextinputmarks' : 'removeformat', ''),
   paste,
   copy: copyByPlatform,
-  image: () => notify('selectResource', { accept: 'image/*' }),
-  file: () => notify('selectResource'),
-  fromlibrary: () => notify('selectResource', { library: true }),
+  image: () => askForFile({ accept: 'image/*' }),
+  file: () => askForFile(),
+  fromlibrary: () => askForFile({ library: true }),
   setForecolor: (_view, color) => run('forecolor', color),
   setHighlight: (_view, color) => run('highlight', color),
   comment,
