@@ -57,3 +57,11 @@ test.each(['', ' end'])('an accent typed over a link’s last word stands behind
   await cdp().send('Input.insertText', { text: 'é' });
   expect(editor.field.textContent).toBe(`the é${rest}`);
 });
+
+test('several words at once over a line’s first word stay apart from the next one, and have none of its format', async () => {
+  editor = await startEditor('<vq-note><div>‹alot› <b>more</b></div></vq-note>');
+  selectMarked(editor);
+  await cdp().send('Input.insertText', { text: 'a lot' });
+  expect(editor.field.textContent).toBe('a lot more');
+  expect(editor.field.querySelector('span')!.textContent).toBe('more');
+});

@@ -1,4 +1,4 @@
-import { loosenAround } from '../../base/dom/mendBlanks';
+import { holdBlanks, loosenAround } from '../../base/dom/mendBlanks';
 import { isTextNode } from '../../base/dom/nodeKinds';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 
@@ -9,6 +9,22 @@ import { BasePlugin } from '../../base/plugins/BasePlugin';
 export class BlankListener extends BasePlugin {
   constructor() {
     super('dravo.listeners.BlankListener');
+  }
+
+  /** Writing over a line's first word, the browser may drop the blank behind it, and go on in the next word's format. */
+  override handleBeforeInput({ inputType, isComposing }: InputEvent): void {
+    if (/^insert(Replacement)?Text$/.test(inputType) && !isComposing) this.holdSelected();
+  }
+
+  override handleCompositionStart(): void {
+    this.holdSelected();
+  }
+
+  private holdSelected(): void {
+    const selected = this.editor!.getRange();
+    const { endContainer: text, endOffset = 0 } = selected ?? {};
+    if (selected?.collapsed === false && isTextNode(text) && endOffset + 1 === text.length)
+      holdBlanks(selected);
   }
 
   override handleInput({ inputType, data, isComposing }: InputEvent): void {
