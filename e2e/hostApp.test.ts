@@ -845,6 +845,20 @@ test('the graph shows notes as they are on the shelf now', async () => {
   await expect.poll(() => shown.textContent()).not.toContain('"Another"');
 });
 
+test('who presses the keys for a cut twice can still paste what was cut', async () => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const tab = await openTab();
+  const clipboard = () => tab.evaluate(() => navigator.clipboard.readText());
+  await noteIn(tab).getByText('bold').dblclick();
+  await tab.keyboard.press('Control+x');
+  await expect.poll(clipboard).toBe('bold');
+  await tab.keyboard.press('Control+x');
+  // By the time that this has been stored, the clipboard would have been written, too.
+  await tab.keyboard.type('!');
+  await expect.poll(stored).toContain('!');
+  expect(await clipboard()).toBe('bold');
+});
+
 test('a node that is copied into another mind map has its picture there, too', async () => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   const hash = await app.notes.addResource(Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>'));

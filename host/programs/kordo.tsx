@@ -122,6 +122,8 @@ export function keepClipboard(event: ClipboardEvent): void {
 async function copy(host: EditorHost, command: 'copy' | 'cut'): Promise<void> {
   const answer = host.VQ.execCommand(command);
   const { plain = '', html = '' } = readAnswer<{ plain: string; html: string }>(answer);
+  // Who presses the keys twice, or with nothing selected, still has what was cut before.
+  if (!plain && !html) return;
   const item = { 'text/plain': new Blob([plain], { type: 'text/plain' }) };
   await navigator.clipboard.write([
     new ClipboardItem(html ? { ...item, 'text/html': new Blob([html], { type: 'text/html' }) } : item),
