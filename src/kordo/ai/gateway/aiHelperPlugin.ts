@@ -2,6 +2,7 @@ import { isHistoryTransaction } from 'prosemirror-history';
 import { type EditorState, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
+import { showsShared } from '../../base/editor/sharedMetas';
 import { hideAIPopover, updateAIPopoverAlert } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { claimReshapedBlocks } from './claimReshapedBlocks';
@@ -52,7 +53,8 @@ export function aiHelperPlugin(): Plugin {
     appendTransaction(...change) {
       const writer = calledAIHelper(editor);
       // What is taken back has the ids that it had.
-      if (change[0].some(isHistoryTransaction)) return writer?.takeRest(...change);
+      if (change[0].some(tr => isHistoryTransaction(tr) && !showsShared(tr)))
+        return writer?.takeRest(...change);
       return (writer?.hasWritten && claimReshapedBlocks(...change)) || releaseSplitBlocks(...change);
     },
     props: {

@@ -70,3 +70,14 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
   stepNote(view, 'undo');
   expect(shown(view)).toBe('p(above) p(below)');
 });
+
+test('a newer copy of the note, which the host brings, leaves the answer in it', async () => {
+  const gateway = new TestGateway();
+  const view = showMarkup('<div>above|</div><div>below</div>');
+  run('aiRequest', {} as never);
+  await gateway.say('one');
+  await vi.waitFor(() => expect(shown(view)).toContain('one'));
+  const content = '<vq-note><div>above</div><p>one</p><div>below it</div></vq-note>';
+  run('content', { content } as never);
+  expect(shown(view)).toBe('p(above) p(one) p(below it)');
+});
