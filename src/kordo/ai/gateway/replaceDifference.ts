@@ -146,20 +146,22 @@ function keepTyping(given: Node, known: Node, next: Node, isSplit = false): Node
 
 /** The same for lines, items and other blocks. */
 function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean): Node {
-  // What has been deleted isn't written again, nor what is done and has been joined to another.
+  // What has been deleted isn't written again, nor what is done and has been joined to another. What still grows goes on
+  // where it has been joined to, or comes whole: somebody may have made something of its start elsewhere.
   const ids = idsIn(known);
+  const isDone = (i: number) => given.child(i).textContent === next.maybeChild(i)?.textContent;
   const isDeleted = (block: Node, i: number) => {
     const own = ids.length ? idsIn(block) : [];
-    return own.length > 0 && !own.some(id => ids.includes(id)) && next.maybeChild(i)?.type === block.type;
+    const isGone = own.length > 0 && !own.some(id => ids.includes(id));
+    const isKept = !isDone(i) && known.textContent.includes(block.textContent);
+    return isGone && !isKept && next.maybeChild(i)?.type === block.type;
   };
   const gone = new Set([...given.children.keys()].filter(i => isDeleted(given.child(i), i)));
-  given.forEach(({ textContent }, _, i) => {
-    const isJoined = given.childCount - gone.size > known.childCount;
-    if (isJoined && textContent === next.maybeChild(i)?.textContent) gone.add(i);
-  });
-  const withoutGone = (node: Node) =>
-    node.copy(Fragment.fromArray(node.children.filter((_, i) => !gone.has(i))));
-  const [written, fresh] = [given, next].map(withoutGone);
+  for (const i of given.children.keys())
+    if (given.childCount - gone.size > known.childCount && isDone(i)) gone.add(i);
+  const written = given.copy(Fragment.fromArray(given.children.filter((_, i) => !gone.has(i))));
+  const isLeft = (i: number) => !gone.has(i) || (i === given.childCount - 1 && !isDone(i));
+  const fresh = next.copy(Fragment.fromArray(next.children.filter((_, i) => isLeft(i))));
   const places = findPlaces(written, known);
   // What somebody has written where nothing can be found again is theirs, and the answer goes on behind it.
   const isOwn = !places && !written.textContent.includes(known.textContent);

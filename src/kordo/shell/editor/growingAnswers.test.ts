@@ -1,4 +1,5 @@
 /** Somebody works in an answer while it grows: that stays, and undo leads back to the note as it was. */
+import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { expect, test, vi } from 'vitest';
 import { TestGateway } from '../../ai/testing/TestGateway';
@@ -37,6 +38,23 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
     view => view.dispatch(view.state.tr.delete(16, 23)),
     ' more\n- four',
     'ul(li(p(one)) li(p(three more)) li(p(four)))',
+  ],
+  [
+    'quotes all of it',
+    'one\n\ntwo',
+    view => {
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 9, 17)));
+      run('blockquote');
+    },
+    ' more\n\nthree',
+    'blockquote(p(one) p(two more)) p(three)',
+  ],
+  [
+    'takes its last line away',
+    'one\n\ntwo',
+    view => view.dispatch(view.state.tr.delete(13, 18)),
+    ' more\n\nthree',
+    'p(one) p(two more) p(three)',
   ],
   ['writes in what is refused', '- one', view => typeText(view, '!'), '', 'ul(li(p(one!)))'],
 ])('who %s while an answer grows', async (_, begun, act, rest, expected) => {
