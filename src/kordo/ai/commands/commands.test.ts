@@ -331,4 +331,13 @@ test('a refusal stands where it was asked for, also above one that an earlier vi
     expect(lines()).toEqual(expected);
   }
   expect(view.state.selection.$from.index(0)).toBe(1);
+  // Nor does an answer take the place of that one, once the new one is deleted.
+  const { tr, selection } = view.state;
+  view.dispatch(
+    tr.delete(selection.$from.before(), selection.$from.after()).setSelection(Selection.atStart(tr.doc)),
+  );
+  expect(run('aiContinue')).toBe(true);
+  await gateway.say('new');
+  await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('aiStatusChange'));
+  expect(lines()).toEqual(['a', 'new', 'no']);
 });

@@ -117,8 +117,8 @@ export class AIBlockManager extends AIGatewayClient {
   private step?: object;
   /** The selected text that the conversation is about, as it was when that began. */
   private asked?: string;
-  /** The last notice that was put in place of an answer. */
-  private notice?: { id: string; requestId: string; text: string };
+  /** The last notice that was put in place of an answer, and those that earlier visits have left: they say the same. */
+  private notice?: { id: string; requestId: string; text: string; others: readonly Node[] };
   /** The note as it was when an answer was asked for in a line that stood empty: there is no other step to undo. */
   unchanged?: Node;
 
@@ -504,8 +504,10 @@ export class AIBlockManager extends AIGatewayClient {
       written.some(node => node.attrs.aiBlockId === attrs.aiBlockId && node.textContent === textContent);
     const kept = this.view.state.doc.cut(start, end).children.filter(node => !isWritten(node));
     this.write(requestId, [...kept, schema.nodes.p.create(ids, notice)]);
-    this.notice = { id: ids.aiBlockId, requestId, text: notice.textContent };
     const { tr, doc } = this.view.state;
+    const text = notice.textContent;
+    const others = doc.children.filter(block => block.textContent === text && !block.attrs.aiBlockId);
+    this.notice = { id: ids.aiBlockId, requestId, text, others };
     doc.forEach(({ attrs }, pos) => {
       if (attrs.aiRequestId === requestId && attrs.aiBlockId !== ids.aiBlockId) leaveToWriter(tr, pos);
     });
@@ -517,9 +519,8 @@ export class AIBlockManager extends AIGatewayClient {
   private isMadeBy(requestId: string, block: Node): boolean {
     const { aiRequestId, aiBlockId } = block.attrs;
     if (aiRequestId) return aiRequestId === requestId && !!aiBlockId;
-    const { id, requestId: refused, text } = this.notice ?? {};
-    if (refused !== requestId || block.textContent !== text) return false;
-    // One that an earlier visit has left says the same.
+    const { id, requestId: refused, text, others } = this.notice ?? {};
+    if (refused !== requestId || block.textContent !== text || others!.includes(block)) return false;
     return !this.view.state.doc.children.some(({ attrs }) => attrs.aiBlockId === id);
   }
 
