@@ -67,20 +67,24 @@ test.each([
 test('a letter takes the lines to which one draws on after a triple click, and nothing below them', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;
-  for (const [from, to, below, aside] of [
-    ['one', 'two', 'table', -5],
-    ['two', 'one', 'table', -5],
-    ['one', 'two', 'table', -200],
-    ['two', 'one', 'rule', -5],
-    ['one', 'two', 'line', -5],
+  for (const [from, to, below, aside, down] of [
+    ['one', 'two', 'table', -5, 5],
+    ['two', 'one', 'table', -5, 5],
+    ['one', 'two', 'table', -200, 5],
+    ['two', 'one', 'rule', -5, 5],
+    ['one', 'two', 'rule', 50, 27],
+    ['one', 'two', 'line', -5, 5],
   ] as const) {
-    await host.show(lines('one', 'two') + between[below]);
+    await host.show(lines('one', 'two') + between[below] + lines('yz'));
     await page.getByText(from).click({ position: { x: 5, y: 5 }, clickCount: 2 });
     await page.mouse.down({ clickCount: 3 });
     const { x, y } = (await page.getByText(to).boundingBox())!;
-    // Beside the text, or beyond the window's edge. The page hears of it on the way.
-    for (const at of [50, aside]) {
-      await page.mouse.move(x + at, y + 5, { steps: 5 });
+    // Beside the text, beyond the window's edge, or right above the rule. The page hears of it on the way.
+    for (const [right, below] of [
+      [50, 5],
+      [aside, down],
+    ]) {
+      await page.mouse.move(x + right, y + below, { steps: 5 });
       await drawn();
     }
     await page.mouse.up({ clickCount: 3 });

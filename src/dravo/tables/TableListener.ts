@@ -227,10 +227,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     this.click = null;
     state.gesture = null;
     state.isExtending = false;
-    if (state.isDrawingLines) {
-      state.isDrawingLines = false;
-      document.dispatchEvent(new Event('selectionchange'));
-    }
+    state.isDrawingLines = false;
     press?.table.classList.remove('selecting');
     // At the border of a cell or a table it has selected what is beyond, too, and the next letter would replace all that.
     const caret = click?.hasLeft ? createFromPoints(click.at.clientX, click.at.clientY) : null;

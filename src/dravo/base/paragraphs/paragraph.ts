@@ -54,7 +54,7 @@ export function emptyParagraph(paragraph: HTMLElement, formatting: readonly HTML
   paragraph.replaceChildren(wrapInFormatting(document.createElement('br'), formatting));
 }
 
-function neighbour(paragraph: HTMLElement, step: 'previousNode' | 'nextNode'): HTMLElement | null {
+function neighbour(paragraph: Node, step: 'previousNode' | 'nextNode'): HTMLElement | null {
   const note = closest(paragraph, 'vq-note');
   if (!note) return null;
   const walker = document.createTreeWalker(note, NodeFilter.SHOW_ELEMENT);
@@ -65,7 +65,7 @@ function neighbour(paragraph: HTMLElement, step: 'previousNode' | 'nextNode'): H
   }
 }
 
-export const prevParagraph = (paragraph: HTMLElement) => neighbour(paragraph, 'previousNode');
+export const prevParagraph = (paragraph: Node) => neighbour(paragraph, 'previousNode');
 export const nextParagraph = (paragraph: HTMLElement) => neighbour(paragraph, 'nextNode');
 
 /** The child of the paragraph that holds the node. */

@@ -7,15 +7,14 @@ import {
   isWhitespaceNode,
   matches,
 } from '../../base/dom/nodeKinds';
-import { closest, getAncestor } from '../../base/dom/walkNodes';
+import { closest } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
-import { createParagraph, isParagraph } from '../../base/paragraphs/paragraph';
+import { createParagraph, isParagraph, prevParagraph } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { createFromPoints, selectRange } from '../../base/range/rangePoints';
 import { updateCounter } from '../../base/store/actions';
 import { dispatch, store } from '../../base/store/pageStore';
-import { blockBeside } from '../../base/structure/besideRules';
 import { formattingAt } from '../../base/styles/CaretFormat';
 import { characterCount } from '../information/renderedText';
 
@@ -43,28 +42,19 @@ function crossesOneBoundary(range: Range): boolean {
 }
 
 /**
- * A triple click, and a selection that is drawn on from it, runs on into the next block: a key would then take a table or a
- * rule with the lines.
+ * A triple click, and a selection that is drawn on from it, ends right before the next block: a key would then take a table
+ * or a rule with the lines.
  */
-function keepInLines(range: Range | null, pressed: Range, released: Range | null): void {
-  if (!range || !released) return;
-  const isDrawnUp = pressed.compareBoundaryPoints(Range.START_TO_START, released) > 0;
-  const line = getAncestor((isDrawnUp ? pressed : released).startContainer, isBlockNode, true);
-  // While the note scrolls by itself, the pointer is a line ahead of what is selected.
-  const isAhead = isParagraph(line) && range.endOffset === 0 && line.contains(range.endContainer);
-  const last = isAhead ? blockBeside(line, 0, false) : line;
-  if (!isParagraph(last) || closest(last, 'td, th')) return;
-  if (!range.intersectsNode(last) || last.contains(range.endContainer)) return;
+function keepInLines(range: Range | null): void {
+  if (!range) return;
+  const { endContainer, endOffset } = range;
+  const next = endContainer.childNodes[endOffset];
+  if (!next || (endOffset > 0 && isParagraph(endContainer))) return;
+  const last = prevParagraph(next);
+  if (!last || closest(last, 'td, th') || !range.intersectsNode(last)) return;
   const kept = range.cloneRange();
   kept.setEnd(last, last.childNodes.length);
   selectRange(kept);
-}
-
-/** The caret nearest to a point that may be beyond the window's edge. */
-function caretNear({ clientX, clientY }: MouseEvent): Range | null {
-  const { clientWidth, clientHeight } = document.documentElement;
-  const within = (value: number, size: number) => Math.min(Math.max(value, 0), size - 1);
-  return createFromPoints(within(clientX, clientWidth), within(clientY, clientHeight));
 }
 
 /** Looks after the note as a whole: clicks into it, its last line, and the count of its characters. */
@@ -72,8 +62,8 @@ export class NoteListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   /** Lines are being selected from edge to edge, by the keyboard or the mouse: for a moment there may be nothing. */
   private isSelecting = false;
-  /** Where a triple click has begun. */
-  private pressedThrice: Range | null = null;
+  /** From a triple click on. */
+  private isDrawingLines = false;
 
   constructor() {
     super('dravo.listeners.NoteListener');
@@ -83,17 +73,21 @@ export class NoteListener extends BasePlugin {
     if (key.startsWith('Arrow')) this.isSelecting = shiftKey;
   }
 
-  override handleWindowMouseDown({ detail, clientX, clientY }: MouseEvent): void {
+  override handleWindowMouseDown({ detail, target }: MouseEvent): void {
     this.isSelecting = true;
-    this.pressedThrice = detail >= 3 ? createFromPoints(clientX, clientY) : null;
+    this.isDrawingLines = detail >= 3 && !closest(target as Node, 'td, th');
   }
 
   /** Of the click that follows, a link's own listener lets nobody else hear. */
-  override handleWindowMouseUp(event: MouseEvent): void {
+  override handleWindowMouseUp(): void {
     this.isSelecting = false;
-    const { pressedThrice: pressed, editor } = this;
-    if (pressed && !editor!.readOnly) keepInLines(editor!.getRange(), pressed, caretNear(event));
-    this.handleNativeSelectionChange();
+    const { editor } = this;
+    if (!this.isDrawingLines) this.handleNativeSelectionChange();
+    else {
+      if (!editor!.readOnly) keepInLines(editor!.getRange());
+      // Until now, tables haven't followed the selection.
+      document.dispatchEvent(new Event('selectionchange'));
+    }
   }
 
   override handleNativeSelectionChange(): void {
