@@ -8,7 +8,7 @@ import { loc } from '../base/l10n/loc';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import { keepCaretInLine } from '../base/range/keepCaret';
 import { normalize } from '../base/range/normalize';
-import { selectRange } from '../base/range/rangePoints';
+import { selectFromInfo, selectRange } from '../base/range/rangePoints';
 import { insertAt } from '../base/range/saveCursor';
 import { caretBox } from '../base/range/scrollSelectionIntoView';
 import { showToast } from '../base/store/uiHelpers';
@@ -120,7 +120,11 @@ export class Content extends BasePlugin {
     const caret = keepCaretInLine(editor!.field, range);
     return () => {
       const now = caret();
-      if (!now) return;
+      if (!now) {
+        // In Safari it would be left between two lines.
+        selectFromInfo({ container: editor!.field, offset: 0 });
+        return;
+      }
       const newTop = caretBox(selectRange(now))?.top;
       if (top !== undefined && newTop !== undefined) window.scrollBy(0, newTop - top);
     };
