@@ -112,9 +112,7 @@ const leastSentence = 40;
 const holdsSite = (box: Element, article: Element, mostLinks = mostLinksInArticle) =>
   [...queryAll(box, menus)].some(
     part =>
-      !contains(article, part) &&
-      !closest(part, 'article, main') &&
-      queryAll(part, 'a').length > mostLinks,
+      !contains(article, part) && !closest(part, 'article, main') && queryAll(part, 'a').length > mostLinks,
   );
 
 const precedes = (one: Element, other: Element) =>
