@@ -214,6 +214,23 @@ test('a word composed over two formats leaves the rest of its line as it was, wi
   expect(await stored()).not.toMatch(/background|#/);
 });
 
+test.each<[command: string, value?: object]>([
+  ['blur'],
+  ['resources', { action: 'insert', hash: '9'.repeat(32), mime: 'image/png' }],
+  ['forecolor', { color: '#ff0000', info: { category: 'systemPalette' } }],
+])(
+  'a word that the app’s “%s” has left half composed stays, and the next one stands where one taps',
+  async (...call) => {
+    await open('<div>ab</div><div>cd</div>');
+    await writeIn('vq-note', '.p-content');
+    await browser.press('End', 'Control+Shift+u', '"4f60"');
+    await browser.run(given => void (window as any).VQ.execCommand(...given), call);
+    await writeIn('vq-note', '.p:last-child .p-content');
+    await browser.press('End', 'Control+Shift+u', '"4f60"', 'Enter');
+    await expect.poll(async () => (await saved()).join('')).toBe('abu4f60cd你');
+  },
+);
+
 test('a word that is composed right after an answer has come stands behind that', async () => {
   await open('<div>ab</div>');
   await writeIn('vq-note', '.p-content');

@@ -7,8 +7,21 @@ import { writeOnSoon } from './writeOnSoon';
 /** The line in which a word may be composed is about to be another. */
 export function leaveComposedLine(view: EditorView): void {
   if (!view.composing || !browserChecks.isWebKit) return;
+  letGo(view);
+  writeOnSoon(view);
+}
+
+/** Takes the focus from the text. Safari's engine would write the next word over one that is still composed there. */
+export function blurText(view: EditorView): void {
+  if (view.composing && browserChecks.isWebKit) {
+    letGo(view);
+    view.updateState(view.state);
+  }
+  view.dom.blur();
+}
+
+function letGo(view: EditorView): void {
   leaveComposition(view);
   unobserved(view, () => leaveWord(view.dom));
   drawAnew(view);
-  writeOnSoon(view);
 }

@@ -4,6 +4,7 @@ import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { commonMarkAttr, markAttrInSet } from '../../base/document/findMarks';
+import { blurText } from '../../base/editor/leaveComposedLine';
 import { colorToHex, colorToRgbString } from '../../base/looks/colourConversion';
 import { updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
@@ -36,7 +37,7 @@ export const foreColourCommand: CommandModule<string | { color?: string; info?: 
       value?.info?.category === 'systemPalette' &&
       document.getSelection()?.anchorNode
     ) {
-      view.dom.blur();
+      blurText(view);
     }
     const applies = colour !== '' && !isApplied(state, 'forecolor', 'color', value);
     const tr = applies
