@@ -1,9 +1,6 @@
 import { parseColour } from '../../common/colour/parseColour';
-import { bracketReadings } from '../../common/dom/bracketReadings';
-import { dropIdleNumbers } from '../../common/dom/dropIdleNumbers';
 import { inertDocument } from '../../common/dom/inertDocument';
-import { partPhrases } from '../../common/dom/partPhrases';
-import { widenSheetColumns } from '../../common/dom/widenSheetColumns';
+import { repairForeignMarkup } from '../../common/dom/repairForeignMarkup';
 import { fragmentToHtml, htmlToFragment, replaceElementTag, replaceWithAll } from '../base/page/domNodes';
 import { getStyleProperty, removeStyleProperty } from '../base/vqml/styles';
 
@@ -123,15 +120,13 @@ export function repairSourceQuirks(root: ParentNode): void {
   }
   // Pages keep notes of their own under these names, as where in an assistant's answer a list began.
   for (const list of root.querySelectorAll('ol[data-start]')) list.removeAttribute('data-start');
-  dropIdleNumbers(root);
-  bracketReadings(root);
-  partPhrases(root);
-  widenSheetColumns(root);
+  repairForeignMarkup(root);
   for (const phrase of root.querySelectorAll('span[data-type]')) phrase.removeAttribute('data-type');
   // Blogs colour words by marks without a ground.
   for (const mark of root.querySelectorAll('mark'))
     if (parseColour(mark.style.backgroundColor)?.a === 0) replaceElementTag(mark, 'span');
   removePageBackground(root);
+  // Spreadsheets name a cell's side by an attribute. Where its lines have sides of their own, those count.
   for (const cell of root.querySelectorAll<HTMLElement>(':is(td, th):is([align], [style*="text-align"])'))
     if (cell.querySelector('table')) alignParts(cell);
     else if (!cell.querySelector('[align], [style*="text-align"]'))

@@ -1,9 +1,6 @@
-import { bracketReadings } from '../../../common/dom/bracketReadings';
-import { dropIdleNumbers } from '../../../common/dom/dropIdleNumbers';
 import { readForeignBoxes } from '../../../common/dom/foreignBoxes';
 import { parseInert } from '../../../common/dom/inertDocument';
-import { partPhrases } from '../../../common/dom/partPhrases';
-import { widenSheetColumns } from '../../../common/dom/widenSheetColumns';
+import { repairForeignMarkup } from '../../../common/dom/repairForeignMarkup';
 import { cleanForeignMarkup, cleanStoredMarkup } from '../../../common/trust/cleanMarkup';
 import { changeTagName, flattenElement } from '../dom/changeNodes';
 import { type ContentFormat, format } from './format';
@@ -85,12 +82,7 @@ export function parseSafely(
     isForeign ? withLines(withBoxes(markup)) : markup,
     source === format.VQML ? { keepsText: true } : editorForms,
   );
-  if (isForeign) {
-    dropIdleNumbers(content);
-    bracketReadings(content);
-    partPhrases(content);
-    widenSheetColumns(content);
-  }
+  if (isForeign) repairForeignMarkup(content);
   // In many pages a heading is a button, which shows what is below it.
   if (isForeign)
     for (const heading of content.querySelectorAll('h1, h2, h3, h4, h5, h6')) {

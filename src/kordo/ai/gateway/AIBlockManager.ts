@@ -90,7 +90,7 @@ const wordsOf = (nodes: readonly Node[]): string => nodes.map(({ textContent }) 
 
 const isLine = (node: Node) => hasRole(node, 'line');
 
-/** The block goes only with the step that made room for the answer. */
+/** Makes a block the writer's. It still goes when the step is undone that made room for the answer. */
 const leaveToWriter = (tr: Transaction, pos: number) => tr.setNodeAttribute(pos, 'aiBlockId', '');
 
 /**
@@ -236,7 +236,8 @@ export class AIBlockManager extends AIGatewayClient {
     const undone = new Set(stepsToUndo(before));
     for (const step of stepsToUndo(after)) undone.delete(step);
     if (this.room && undone.has(this.room)) this.isRoomUndone = true;
-    // Redo brings back only what goes together with something else. Of a refused answer nobody wants it.
+    // Redo can't bring back what goes at an undo that changes nothing else: that is left, unless it's of a refused answer,
+    // which nobody wants back.
     const canReturn = changes.some(({ docChanged }) => docChanged);
     const { tr, doc } = after;
     doc.forEach(({ attrs, nodeSize }, pos) => {
@@ -250,6 +251,7 @@ export class AIBlockManager extends AIGatewayClient {
 
   private rangeOf(all: BlockRange, written?: readonly Node[]): Range {
     if (!written) return all;
+    // A kind that can't carry an id is known by having none.
     const ids = new Set(written.flatMap(node => [node.attrs.aiBlockId, ...idsIn(node)]));
     let start: number | undefined;
     let end = all.end;

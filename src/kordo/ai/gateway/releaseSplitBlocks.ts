@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 
 /** Makes a block the user's: the assistant neither rewrites nor removes it any more. */
-export const releaseBlock = (tr: Transaction, pos: number): Transaction =>
+const releaseBlock = (tr: Transaction, pos: number): Transaction =>
   tr.setNodeAttribute(pos, 'aiBlockId', '').setNodeAttribute(pos, 'aiRequestId', '');
 
 /** A split gives both halves the ids of the assistant's block. A new line that is empty is the user's. */

@@ -156,16 +156,18 @@ function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean): Nod
     const isKept = !isDone(i) && known.textContent.includes(block.textContent);
     return isGone && !isKept && next.maybeChild(i)?.type === block.type;
   };
-  const gone = new Set([...given.children.keys()].filter(i => isDeleted(given.child(i), i)));
+  const dropped = new Set([...given.children.keys()].filter(i => isDeleted(given.child(i), i)));
   for (const i of given.children.keys())
-    if (given.childCount - gone.size > known.childCount && isDone(i)) gone.add(i);
-  const written = given.copy(Fragment.fromArray(given.children.filter((_, i) => !gone.has(i))));
-  const isLeft = (i: number) => !gone.has(i) || (i === given.childCount - 1 && !isDone(i));
+    if (given.childCount - dropped.size > known.childCount && isDone(i)) dropped.add(i);
+  const written = given.copy(Fragment.fromArray(given.children.filter((_, i) => !dropped.has(i))));
+  const isLeft = (i: number) => !dropped.has(i) || (i === given.childCount - 1 && !isDone(i));
   const fresh = next.copy(Fragment.fromArray(next.children.filter((_, i) => isLeft(i))));
   const places = findPlaces(written, known);
-  // What somebody has written where nothing can be found again is theirs, and the answer goes on behind it.
-  const isOwn = !places && !written.textContent.includes(known.textContent);
-  if (!places) return isOwn ? fresh.copy(known.content.append(fresh.content)) : fresh;
+  if (!places) {
+    // What somebody has written where nothing can be found again is theirs, and the answer goes on behind it.
+    const isOwn = !written.textContent.includes(known.textContent);
+    return isOwn ? fresh.copy(known.content.append(fresh.content)) : fresh;
+  }
   // The caret goes along with the answer: one word may stand in several blocks.
   const merged = known.children.flatMap((child, at) => {
     const i = places.indexOf(at);

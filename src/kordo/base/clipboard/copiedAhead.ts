@@ -17,6 +17,7 @@ export function copyBeforeNextKey(name: Name): void {
   const life = noteLives.current;
   const copy = (event: Event) => {
     if (event instanceof KeyboardEvent && /^(?:Shift|Control|Alt|Meta)$/.test(event.key)) return;
+    // The command would answer with what is ready, and copy nothing.
     const earlier = ready;
     ready = [];
     const payload = getEditorInstance()?.execCommand(name);
@@ -34,6 +35,7 @@ export function takeCopied(name: string): unknown {
   ready = ready.filter(({ time }) => performance.now() - time < clipboardPatience);
   const copied = ready.find(each => each.name === name);
   if (copied) ready = ready.filter(each => each !== copied);
+  // It is copied only now: the next key needn't do that any more.
   else stopWaiting?.();
   return copied?.payload;
 }

@@ -391,13 +391,14 @@ type HistoryState = Record<'done' | 'undone', HistoryBranch>;
 const { key, state: historyField } = history().spec;
 const historyKey = key as PluginKey<HistoryState>;
 
+function* lastFirst({ items }: HistoryBranch): Iterable<HistoryItem> {
+  for (let i = items.length; i > 0; ) yield items.get(--i);
+}
+
 /** The steps that can be undone, from the last one on, each by an object that stays the same. */
 export function* stepsToUndo(state: EditorState): Iterable<object> {
-  const items = historyKey.getState(state)?.done.items;
-  for (let i = items?.length ?? 0; i > 0; ) {
-    const { selection } = items!.get(--i);
-    if (selection) yield selection;
-  }
+  const kept = historyKey.getState(state);
+  for (const { selection } of kept ? lastFirst(kept.done) : []) if (selection) yield selection;
 }
 
 /** Nothing that came before the change can be undone. */
@@ -411,16 +412,13 @@ export const asNewStart = (tr: Transaction): Transaction =>
 export function rearrangeHistory(
   state: EditorState,
   direction: 'undo' | 'redo',
-  arrange: (lastFirst: Iterable<HistoryItem>) => readonly HistoryItem[] | undefined,
+  arrange: (items: Iterable<HistoryItem>) => readonly HistoryItem[] | undefined,
 ): EditorState {
   const kept = historyKey.getState(state);
   if (!kept) return state;
   const part = direction === 'undo' ? 'done' : 'undone';
   const { items } = kept[part];
-  const lastFirst = function* () {
-    for (let i = items.length; i > 0; ) yield items.get(--i);
-  };
-  const arranged = arrange(lastFirst());
+  const arranged = arrange(lastFirst(kept[part]));
   if (!arranged) return state;
   const { constructor: Item } = inside<{ constructor: new (...parts: unknown[]) => HistoryItem }>(
     items.get(0),

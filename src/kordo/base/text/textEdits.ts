@@ -33,6 +33,12 @@ export function commonEnds(a: Units, b: Units): [start: number, end: number] {
   return [start, commonEnd(a, b, most - start)];
 }
 
+/** All that two texts don't share at their start and end, as one change. */
+export function wholeEdit(before: Units, after: Units): TextEdit {
+  const [head, tail] = commonEnds(before, after);
+  return { from: head, to: before.length - tail, newFrom: head, newTo: after.length - tail };
+}
+
 /** What two texts share, and where it stands in each. */
 export interface Shared {
   from: number;
@@ -286,11 +292,10 @@ export function textEdits(before: Units, after: Units): TextEdit[] {
   ];
   const edits = editsBetween(shared, before.length, after.length);
   // Something may have come into a word, or gone from it, that is no letter.
-  const [head, tail] = commonEnds(before, after);
-  const least = Math.min(before.length, after.length);
+  const whole = wholeEdit(before, after);
+  const fewest = Math.max(before.length - after.length, 0);
   const removed = edits.reduce((sum, { from, to }) => sum + to - from, 0);
-  if (head + tail < least || removed <= before.length - least) return edits;
-  return [{ from: head, to: before.length - tail, newFrom: head, newTo: after.length - tail }];
+  return whole.to - whole.from > fewest || removed <= fewest ? edits : [whole];
 }
 
 /** Where a place of a text is after these changes: behind what has taken the place of the letters around it. */

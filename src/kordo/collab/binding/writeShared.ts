@@ -14,6 +14,7 @@ import {
   tellingRuns,
   textEdits,
   typedEdits,
+  wholeEdit,
 } from '../../base/text/textEdits';
 import { type Piece, wordsIn } from '../../base/text/words';
 import { attributesOf, letterId, typeIn } from '../moves/letters';
@@ -231,9 +232,8 @@ class Writer {
     const after = node.content.content.flatMap(child => child.text?.split('') ?? [unitOf(child.type.name)]);
     const caret = $caret?.parent === node ? $caret.parentOffset : undefined;
     const isParted = parted?.line === node && commonEnds(before, after)[0] >= parted.at;
-    const [head, tail] = commonEnds(before, after);
     const edits = isGrowing
-      ? [{ from: head, to: before.length - tail, newFrom: head, newTo: after.length - tail }]
+      ? [wholeEdit(before, after)]
       : isParted
         ? editsBetween([{ from: 0, newFrom: 0, size: parted.at }], before.length, after.length)
         : caret === undefined

@@ -6,7 +6,7 @@ import { followCaret } from '../../base/document/keptRanges';
 import { textAfterBlock } from '../../base/document/places';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { withPrivateAttrs } from '../../base/schema/privateAttrs';
-import { commonEnds, placeAfter, type TextEdit, textEdits } from '../../base/text/textEdits';
+import { commonEnds, placeAfter, type TextEdit, textEdits, wholeEdit } from '../../base/text/textEdits';
 import { leastCharacters, wordsIn } from '../../base/text/words';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { asInCopy } from './writtenLinePlugin';
@@ -86,9 +86,7 @@ const sizeOf = (nodes: readonly Node[]) => nodes.reduce((size, { nodeSize }) => 
 const mostLetters = 2000;
 
 function editsFor(before: string, after: string): TextEdit[] {
-  if (after.length <= mostLetters) return textEdits(before, after);
-  const [from, end] = commonEnds(before, after);
-  return [{ from, to: before.length - end, newFrom: from, newTo: after.length - end }];
+  return after.length <= mostLetters ? textEdits(before, after) : [wholeEdit(before, after)];
 }
 
 /** How far a text is from another. What is gone counts double: others hardly delete letters that were just composed. */
