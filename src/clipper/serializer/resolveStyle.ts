@@ -51,7 +51,8 @@ function convertHTMLAttributesToCSSAttributes(element: Element): DeclarationMap 
     ['bgcolor', 'background-color'],
     ['text', 'color'],
   ]) {
-    const colour = getAttribute(element, attribute);
+    // Old pages often leave out the "#".
+    const colour = getAttribute(element, attribute)?.replace(/^(?=[\da-f]{6}$)/i, '#');
     if (colour && CSS.supports(property, colour)) own.set(property, colour);
   }
   return own;

@@ -140,10 +140,11 @@ function copyWithout(root: Element, isLeftOut: (element: Element) => boolean): E
 /** Old pages are laid out in tables, whose cells hold texts. */
 const laidOut = 'h1, h2, h3, h4, h5, h6, table, p + p, div + div, br + br';
 
+/** A table of data comes whole, also where the article was found in a part of it. */
 const withTable = (place: Element): Element =>
   (place.matches('thead, tbody, tfoot') && !place.querySelector(laidOut) && place.closest('table')) || place;
 
-/** Without their table, the words of its cells would run together. */
+/** Cells that come without their table become boxes: their words would run together. */
 function partCells(copy: Element): void {
   for (const cell of copy.querySelectorAll<HTMLTableCellElement>('td, th')) {
     if (cell.closest('table')) continue;

@@ -267,6 +267,7 @@ test.each([
   ['two', 'two!'],
   ['one,two,new,,three', 'one,two!,new,,three'],
   ['one,new two,,three', 'one,new two!,,three'],
+  ['1,2,3,three', '1,2!,3,three'],
 ])('who writes behind "two" goes on there when the host has a newer copy: %s', async (copy, written) => {
   const linesOf = (texts: string) =>
     texts

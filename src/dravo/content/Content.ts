@@ -1,6 +1,7 @@
 import { errorPlace } from '../../common/log/errorText';
 import { isBlockNode } from '../base/dom/nodeKinds';
 import { getAncestor, nodeAt, pathOf } from '../base/dom/walkNodes';
+import { inWindow } from '../base/dom/zoom';
 import type { ResourceDict } from '../base/editor/EditorContext';
 import { type ContentFormat, format } from '../base/editor/format';
 import { EventType } from '../base/field/eventTypes';
@@ -116,7 +117,7 @@ export class Content extends BasePlugin {
     const { editor } = this;
     const range = editor!.isFocused() ? editor!.getRange() : null;
     if (!range || !editor!.field.contains(range.startContainer)) return;
-    const top = caretBox(range)?.top;
+    const before = caretBox(range);
     const caret = keepCaretInLine(editor!.field, range);
     return () => {
       const now = caret();
@@ -125,8 +126,8 @@ export class Content extends BasePlugin {
         selectFromInfo({ container: editor!.field, offset: 0 });
         return;
       }
-      const newTop = caretBox(selectRange(now))?.top;
-      if (top !== undefined && newTop !== undefined) window.scrollBy(0, newTop - top);
+      const after = caretBox(selectRange(now));
+      if (before && after) window.scrollBy(0, inWindow(after).top - inWindow(before).top);
     };
   }
 

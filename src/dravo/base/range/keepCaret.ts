@@ -1,3 +1,4 @@
+import { commonPairs, gapsBetween } from '../../../common/data/commonPairs';
 import { inlineObjects, isBlockNode, isTextNode } from '../dom/nodeKinds';
 import { getAncestor } from '../dom/walkNodes';
 import { fromInfo } from './rangePoints';
@@ -50,17 +51,16 @@ function readLines(field: HTMLElement): { lines: HTMLElement[]; texts: string[] 
   return { lines, texts: lines.map(textIn) };
 }
 
-/**
- * How surely a line is the one that stood elsewhere, for its own text and for those beside it. Where two are as sure, the
- * longer row of texts that are the same around it tells.
- */
-function likeness(before: string[], at: number, now: string[], place: number): number {
-  const isSame = (by: number) => before[at + by] === now[place + by];
-  let texts = before[at] && isSame(0) ? 1 : 0;
-  for (const step of [-1, 1])
-    for (let by = step; at + by in before && isSame(by); by += step) if (before[at + by]) texts++;
-  // Its own text counts twice. Without any text it is like the empty lines of every other note.
-  return texts && texts + [-1, 0, 0, 1].filter(isSame).length * before.length;
+/** Where a line stands now, or what has taken its place; -1 in another note, which may share empty lines. */
+function findLine(before: string[], at: number, now: string[]): number {
+  if (before.join('\n') === now.join('\n')) return at;
+  const pairs = commonPairs(before, now);
+  // The only line may have been changed.
+  if (!pairs.some(([old]) => before[old]) && before.length + now.length > 2) return -1;
+  const same = pairs.find(([old]) => old === at);
+  if (same) return same[1];
+  const { from, newFrom, newTo } = gapsBetween(pairs, before.length, now.length).find(({ to }) => to > at)!;
+  return Math.max(Math.min(newFrom + at - from, newTo - 1), 0);
 }
 
 /** A caret that stays in its line while all lines are made anew, some of which others have changed. */
@@ -73,13 +73,7 @@ export function keepCaretInLine(field: HTMLElement, caret: Range): () => Range |
   const passed = [...line.querySelectorAll(objects)].filter(each => caret.comparePoint(each, 0) < 0).length;
   return () => {
     const now = readLines(field);
-    let found = at;
-    if (texts.join('\n') !== now.texts.join('\n')) {
-      const likes = now.texts.map((_, place) => likeness(texts, at, now.texts, place));
-      found = likes.indexOf(Math.max(...likes));
-      // Another note, unless the only line has been changed.
-      if (!likes[found] && lines.length + now.lines.length > 2) return null;
-    }
+    const found = findLine(texts, at, now.texts);
     const container = now.lines[found];
     if (!container) return null;
     const text = now.texts[found];
