@@ -38,8 +38,9 @@ function findEnd(text: string, other: string): { length: number; end: number } {
   return { length, end: other.lastIndexOf(text.slice(text.length - length)) + length };
 }
 
-/** How much another text looks like the rest of a text: most if it's all of its end. */
+/** How much another text looks like the rest of a text: most if it's all of its end. An empty one is like an empty one. */
 function likenessOf(text: string, other: string): number {
+  if (!text && !other) return 1;
   const { length, end } = findEnd(text, other);
   const isEnd = length > 0 && end === other.length;
   return length + (isEnd ? text.length : 0) + (isEnd && length === end ? text.length : 0);

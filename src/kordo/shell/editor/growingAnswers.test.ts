@@ -6,6 +6,7 @@ import { TestGateway } from '../../ai/testing/TestGateway';
 import { stepNote } from '../../base/commands/stepNote';
 import { shape } from '../../base/testing/noteView';
 import { typeText } from '../../base/writer/typeText';
+import { enter, pressKey } from '../../text/keys/pressKey';
 import { showMarkup, testInOpenNote, vq } from '../testing/startPage';
 
 testInOpenNote();
@@ -38,6 +39,16 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
     view => view.dispatch(view.state.tr.delete(16, 23)),
     ' more\n- four',
     'ul(li(p(one)) li(p(three more)) li(p(four)))',
+  ],
+  [
+    'adds an item',
+    '1. one',
+    view => {
+      pressKey(view, enter);
+      typeText(view, 'own');
+    },
+    ' more\n2. two',
+    'ol(li(p(one more)) li(p(own)) li(p(two)))',
   ],
   [
     'quotes all of it',
