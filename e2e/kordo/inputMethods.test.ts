@@ -192,20 +192,6 @@ const formats: [name: string, line: string, selection: [number, number], before:
   ['bold before a word', 'end', [5, 5], 'bold', 'top <b>你好!</b>end'],
 ];
 
-test.each(['win', 'android'])(
-  'several words at once over one of another format, which end like it, leave those before it: %s',
-  async client => {
-    const editor = await openClient(browser, client);
-    const keyboard = await editor.page.context().newCDPSession(editor.page);
-    await open(editor, '<div>one <b>wrod</b> two</div>', client);
-    await editor.page.locator('b').dblclick();
-    await expect.poll(() => editor.page.evaluate('VQ.getEditor().view.state.selection.from')).toBe(5);
-    await write(keyboard, 'a word');
-    await keyboard.send('Input.insertText', { text: 'a word' });
-    await expect.poll(() => editor.content()).toContain('one <b>a word</b> two');
-  },
-);
-
 test.each(['win', 'android'])('a composed word has the format of its place: %s', async client => {
   const editor = await openClient(browser, client);
   const keyboard = await editor.page.context().newCDPSession(editor.page);

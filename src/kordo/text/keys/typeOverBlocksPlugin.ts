@@ -25,9 +25,8 @@ function isPlain(selection: Selection): boolean {
   if (!isInOneTextblock(selection)) return false;
   if (empty) return besideBox(selection) === selection;
   const piece = $from.nodeAfter!;
-  // What is written at the end of a link doesn't stay in it. Over a whole format, words that end alike ("a word" for
-  // "wrod") would be composed before it, and take the text there along.
-  const last = piece.marks.length ? 1 : 0;
+  // What is written at the end of a link doesn't stay in it.
+  const last = piece.marks.some(({ type }) => type.spec.inclusive === false) ? 1 : 0;
   return piece.isText && to <= from + piece.nodeSize - last;
 }
 
