@@ -268,6 +268,8 @@ test.each([
   ['one,two,new,,three', 'one,two!,new,,three'],
   ['one,new two,,three', 'one,new two!,,three'],
   ['1,2,3,three', '1,2!,3,three'],
+  ['one,,three,two', 'one,,three,two!'],
+  ['one,new,two more,,three', 'one,new,two! more,,three'],
 ])('who writes behind "two" goes on there when the host has a newer copy: %s', async (copy, written) => {
   const linesOf = (texts: string) =>
     texts

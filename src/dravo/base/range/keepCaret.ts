@@ -1,4 +1,4 @@
-import { commonPairs, gapsBetween } from '../../../common/data/commonPairs';
+import { commonPairs, gapsBetween, sharedEnds } from '../../../common/data/commonPairs';
 import { inlineObjects, isBlockNode, isTextNode } from '../dom/nodeKinds';
 import { getAncestor } from '../dom/walkNodes';
 import { fromInfo } from './rangePoints';
@@ -59,6 +59,15 @@ function findLine(before: string[], at: number, now: string[]): number {
   if (!pairs.some(([old]) => before[old]) && before.length + now.length > 2) return -1;
   const same = pairs.find(([old]) => old === at);
   if (same) return same[1];
+  // Somebody may have moved it, or written beside it: it is the new line that has most of its text.
+  const taken = new Set(pairs.map(([, place]) => place));
+  const letters = [...before[at]];
+  let [found, most] = [-1, letters.length / 2];
+  for (const [place, text] of now.entries()) {
+    const [start, end] = taken.has(place) ? [0, 0] : sharedEnds(letters, [...text]);
+    if (start + end > most) [found, most] = [place, start + end];
+  }
+  if (found >= 0) return found;
   const { from, newFrom, newTo } = gapsBetween(pairs, before.length, now.length).find(({ to }) => to > at)!;
   return Math.max(Math.min(newFrom + at - from, newTo - 1), 0);
 }
