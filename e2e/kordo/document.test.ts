@@ -154,9 +154,11 @@ test('a picture that comes late stands where it was asked for, and not amid the 
     await ask();
     await expect.poll(() => editor.notifications('selectResource')).toHaveLength(length + 1);
     await page.keyboard.type('hel');
+    // By the app's own menu.
+    await editor.call('execCommand', 'paste', { values: [{ type: 'text/plain', value: 'l' }] });
     const picture = { action: 'insert', mime: 'image/png', hash: 'a', url: 'data:,' };
     await editor.call('execCommand', 'resources', picture);
-    await page.keyboard.type('lo');
+    await page.keyboard.type('o');
     const texts = (await editor.content()).replace(/<vq-media/g, '*<').split(/<[^>]*>/);
     expect(texts.filter(Boolean), guid).toEqual(['one', '*', 'hello', 'end']);
   }

@@ -5,7 +5,7 @@ import { type KeptRange, keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
 import { isComposing } from '../views/isComposing';
 
-let asked: { place: KeptRange; text: string; end(): void } | undefined;
+let asked: { place: KeptRange; text: string; forFile: boolean; end(): void } | undefined;
 
 const textOf = ({ doc }: EditorState, { from, to }: Pick<KeptRange, 'from' | 'to'>) =>
   doc.textBetween(from, to, '\n', '*');
@@ -14,7 +14,7 @@ const textOf = ({ doc }: EditorState, { from, to }: Pick<KeptRange, 'from' | 'to
 const isWriting = (view: EditorView) => view.hasFocus() || !!document.activeElement?.closest('.cm-editor');
 
 /** The host was asked to paste, or for a file. Until it answers one may write on; a press chooses another place. */
-export function expectPaste(view: EditorView): void {
+export function expectPaste(view: EditorView, forFile = false): void {
   asked?.end();
   const { selection } = view.state;
   if (!(selection instanceof TextSelection)) return;
@@ -26,11 +26,13 @@ export function expectPaste(view: EditorView): void {
     for (const untie of ties) untie();
   };
   const ties = [life.listen(window, 'pointerdown', end, true), life.setTimeout(end, clipboardPatience)];
-  asked = { place, text: textOf(view.state, selection), end };
+  asked = { place, text: textOf(view.state, selection), forFile, end };
 }
 
 /** Puts in what the host brings where it was asked for. Who has written on meanwhile goes on there. */
-export function pasteWhereAsked<T>(view: EditorView, paste: () => T): T {
+export function pasteWhereAsked<T>(view: EditorView, paste: () => T, isFile: boolean): T {
+  // Who chooses no file after all can paste by the app's own menu, which asks for no place.
+  if (asked?.forFile && !isFile) return paste();
   const { place, text } = asked ?? {};
   asked?.end();
   const { selection, tr, doc } = view.state;

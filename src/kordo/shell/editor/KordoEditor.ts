@@ -476,7 +476,7 @@ export class KordoEditor implements EditorInstance {
     const input = exec.usesOptions ? { value, options } : value;
     const carryOut = () => exec(name, input, view.state, view.dispatch, view, this) || false;
     const answersPaste = /^(?:paste|resources)$/.test(name) && putsIn(name, value);
-    const run = () => (answersPaste ? pasteWhereAsked(view, carryOut) : carryOut());
+    const run = () => (answersPaste ? pasteWhereAsked(view, carryOut, name === 'resources') : carryOut());
     const isHandedOver = handsOver.has(name) || (handsIntoText.has(name) && !showsVersion(view.state));
     // What comes late for a note that has been closed is in none: the host must not take it for stored.
     const isGone = !fillsView && ['closed', 'unreadable'].includes(noteLives.current.state);
