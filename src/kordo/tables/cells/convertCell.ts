@@ -197,8 +197,13 @@ function keepsOptions(cell: Node, { type }: CellTypeInfo): boolean {
   return isSelect(from) && (type === from || type === 'multipleSelect');
 }
 
+/** In a column of another type a date is what one sees of it: the cell's text may be missing, or another time zone's. */
+const asSeen = (cell: Node, { type }: CellTypeInfo): Node =>
+  typeInfoOf(cell).type === 'date' && type !== 'date' ? convertCell(cell, { type: 'text', data: {} }) : cell;
+
 /** A cell as it arrives in a column when nobody is asked: where text can be typed, nothing is taken from it. */
-export function carryCell(cell: Node, typeInfo: CellTypeInfo): Node {
+export function carryCell(given: Node, typeInfo: CellTypeInfo): Node {
+  const cell = asSeen(given, typeInfo);
   if (keepsOptions(cell, typeInfo)) return retyped(cell, typeInfo);
   const isHarmless =
     !getCellTypeRecord(typeInfo.type)?.canInput || canTransformWithoutConfirm(cell, typeInfo);
@@ -209,16 +214,14 @@ const retyped = (cell: Node, typeInfo: CellTypeInfo) =>
   cell.type.create({ ...cell.attrs, typeInfo, cellValue: '' }, cell.content);
 
 /** A pasted cell: its text is taken as if it were typed in the column, so 12 among percents is 12. */
-export function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
+export function fitCell(given: Node, typeInfo: CellTypeInfo): Node {
   const { type } = typeInfo;
+  const cell = asSeen(given, typeInfo);
   if (keepsOptions(cell, typeInfo)) return retyped(cell, typeInfo);
   if (typeInfoOf(cell).type === type) return convertCell(cell, typeInfo);
   const record = getCellTypeRecord(type);
   const isAttached =
     type === 'attachment' && cell.content.content.every(block => block.isAtom || isEmpty(block));
-  // Where text can be typed, a date is what one sees of it.
-  if (record?.canInput && typeInfoOf(cell).type === 'date')
-    return retyped(convertCell(cell, { type: 'text', data: {} }), typeInfo);
   if (!record || record.canInput || isAttached) return retyped(cell, typeInfo);
   const text = ungrouped(cell.textContent);
   const number = numberIn(text);
@@ -240,8 +243,9 @@ function isDayFirst({ dateFormat }: CellTypeData): boolean {
  * A cell that comes from the clipboard, where its text may be all that there is of it: text that names a number, a
  * date, an option or the state of a box becomes one, and what the column can't read stays as text.
  */
-export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
+export function pastedCell(given: Node, typeInfo: CellTypeInfo): Node {
   const { type, data } = typeInfo;
+  const cell = asSeen(given, typeInfo);
   const text = typedText(cell);
   // Spreadsheets put blanks beside amounts, and in much of Europe the currency behind them.
   const figure = ungrouped(narrow(text))
@@ -271,4 +275,4 @@ export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
 export const arrivesWhole = (cell: Node, typeInfo: CellTypeInfo, adapt: typeof fitCell): boolean =>
   typeInfoOf(cell).type === typeInfo.type ||
   canTransformWithoutConfirm(cell, typeInfo) ||
-  adapt(cell, typeInfo).content.eq(cell.content);
+  adapt(cell, typeInfo).content.eq(asSeen(cell, typeInfo).content);

@@ -91,12 +91,14 @@ test('a cell that becomes another kind unasked still says all that it said', () 
 });
 
 test.each([
-  ['is converted', convertCell],
-  ['is pasted as text', pastedCell],
-])('a date that %s says what one sees, though another time zone or nobody wrote its text', (_how, adapt) => {
+  ['is converted', convertCell, 'text'],
+  ['is pasted as text', pastedCell, 'text'],
+  ['is pasted among choices', pastedCell, 'singleSelect'],
+  ['comes among numbers with its row', carryCell, 'number'],
+])('a date that %s says what one sees, though its text is another’s or missing', (_how, adapt, to) => {
   for (const text of ['2021年06月08日 02:09', '']) {
     const cell = block('td', { typeInfo: typeOf('date'), cellValue: String(picked) }, p(text));
-    expect(adapt(cell, typeOf('text')).textContent).toBe(dateText(picked, {}));
+    expect(adapt(cell, typeOf(to)).textContent).toBe(dateText(picked, {}));
   }
 });
 
