@@ -314,6 +314,17 @@ test.each(['Kordo', 'Dravo'])(
   },
 );
 
+test('Dravo: a newer copy has a half composed word once, and one writes on behind it', async () => {
+  await open('Dravo');
+  await browser.press('Control+Shift+u', '"4f"');
+  const [half] = await saved();
+  await call('execCommand', 'content', { content: `<vq-note><div>${half}</div><div>new</div></vq-note>` });
+  const isBack = () => browser.run(() => (document.activeElement as HTMLElement).isContentEditable);
+  await expect.poll(isBack).toBe(true);
+  await browser.press('"!"');
+  expect(await saved()).toEqual([`${half}!`, 'new']);
+});
+
 test.each(['insertunorderedlist', 'heading'])(
   'in Kordo one writes on in a line that %s changes while a word is composed',
   async command => {

@@ -1,3 +1,4 @@
+import { browserChecks } from '../../common/dom/browserChecks';
 import { errorPlace } from '../../common/log/errorText';
 import { isBlockNode } from '../base/dom/nodeKinds';
 import { getAncestor, nodeAt, pathOf } from '../base/dom/walkNodes';
@@ -119,7 +120,7 @@ export class Content extends BasePlugin {
     if (!range || !editor!.field.contains(range.startContainer)) return;
     const before = caretBox(range);
     const caret = keepCaretInLine(editor!.field, range);
-    return () => {
+    const goOn = () => {
       const now = caret();
       if (!now) {
         // In Safari it would be left between two lines.
@@ -129,6 +130,10 @@ export class Content extends BasePlugin {
       const after = caretBox(selectRange(now));
       if (before && after) window.scrollBy(0, inWindow(after).top - inWindow(before).top);
     };
+    if (!browserChecks.isWebKit || !editor!.context.isComposing) return goOn;
+    // Before the input method has heard that its word was left, it would write that once more.
+    const goOnIfNowhere = () => document.activeElement === document.body && goOn();
+    return () => editor!.life.setTimeout(goOnIfNowhere, 100);
   }
 
   /** Selects what was selected when the note was saved, at the same height of the window. */
