@@ -216,6 +216,7 @@ test('a word composed over two formats leaves the rest of its line as it was, wi
 
 test.each<[command: string, value?: object]>([
   ['blur'],
+  ['unselect'],
   ['resources', { action: 'insert', hash: '9'.repeat(32), mime: 'image/png' }],
   ['forecolor', { color: '#ff0000', info: { category: 'systemPalette' } }],
 ])(

@@ -1,5 +1,7 @@
+import type { EditorView } from 'prosemirror-view';
 import { applyFoldedBlocks, FoldState } from '../../base/blocks/foldedBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
+import { blurText } from '../../base/editor/leaveComposedLine';
 import { focusTitle } from '../../base/editor/noteHeader';
 import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
@@ -21,9 +23,9 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
 
 /** A command that only acts on the page, and always can. */
-const pageCommand = (act: (view: HTMLElement) => void): CommandModule => ({
+const pageCommand = (act: (note: HTMLElement, view: EditorView) => void): CommandModule => ({
   execCommand({ dispatch, view }) {
-    if (dispatch) act(view.dom);
+    if (dispatch) act(view.dom, view);
     return true;
   },
 });
@@ -33,9 +35,11 @@ export const hideSmartTableMenuCommand = pageCommand(() => dispatchToStore(hideM
 export const focusHeaderCommand = pageCommand(focusTitle);
 
 /** Code is a field of its own in the note. */
-export const unselectCommand = pageCommand(note =>
-  (document.activeElement?.closest<HTMLElement>('.cm-content') ?? note).blur(),
-);
+export const unselectCommand = pageCommand((_, view) => {
+  const code = document.activeElement?.closest<HTMLElement>('.cm-content');
+  if (code) code.blur();
+  else blurText(view);
+});
 
 /** The name of an audio mark counts once its field is left. */
 export const confirmAudioMarkCommand = pageCommand(() => {
