@@ -253,6 +253,9 @@ export class AIBlockManager extends AIGatewayClient {
     if (!written) return all;
     // A kind that can't carry an id is known by having none.
     const ids = new Set(written.flatMap(node => [node.attrs.aiBlockId, ...idsIn(node)]));
+    // An item whose next number is still text has none for a moment; somebody may have made a line of it.
+    for (const part of this.rendering?.made.keys() ?? [])
+      if (part.ids.some(id => ids.has(id))) for (const id of part.ids) ids.add(id);
     let start: number | undefined;
     let end = all.end;
     this.view.state.doc.nodesBetween(all.start, all.end, (node, pos) => {

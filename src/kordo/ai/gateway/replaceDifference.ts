@@ -66,6 +66,10 @@ function findMoved(written: Node, known: Node): number[] | undefined {
   });
 }
 
+/** By what a block is found again: a list that ends in an empty item goes on in that. */
+const endingOf = (block: Node): string =>
+  isList(block) && !block.lastChild?.textContent ? '' : block.textContent;
+
 /** Which of the known blocks goes on as each of the written ones: Enter may have made several of one. */
 function findPlaces(written: Node, known: Node): number[] | undefined {
   const moved = findMoved(written, known);
@@ -77,7 +81,7 @@ function findPlaces(written: Node, known: Node): number[] | undefined {
     let most = -1;
     for (let at = next; at <= last; at++) {
       const other = known.child(at);
-      const likeness = last === next ? 0 : likenessOf(block.textContent, other.textContent);
+      const likeness = last === next ? 0 : likenessOf(endingOf(block), endingOf(other));
       if (likeness > most && (last === next || isMadeOf(block, other))) {
         most = likeness;
         place = at;
@@ -111,8 +115,14 @@ function withoutOwn(stretch: Fragment, own: string): Fragment {
  * Takes along what somebody has typed since the blocks were written: in its place, or at the block's end.
  * `isSplit`: the start of what was written stands in a line of its own now.
  */
-function keepTyping(given: Node, known: Node, next: Node, isSplit = false): Node {
-  if (!known.inlineContent) return keepBlocks(given, known, next, isSplit);
+function keepTyping(given: Node, known: Node, next: Node, isSplit = false, isJoined = false): Node {
+  if (!known.inlineContent) return keepBlocks(given, known, next, isSplit, isJoined);
+  // What it has been joined to stands before it, whatever letters both begin with.
+  const own = known.content.size - given.content.size;
+  if (isJoined && own > 0 && known.textContent.endsWith(given.textContent)) {
+    const grown = keepTyping(given, known.cut(own), next, isSplit);
+    return grown.copy(known.content.cut(0, own).append(grown.content));
+  }
   const [written, fresh] = lendFormats(given, known, next);
   const before = keepAttributes(known.content, written.content);
   const start = before.findDiffStart(known.content);
@@ -145,8 +155,22 @@ function keepTyping(given: Node, known: Node, next: Node, isSplit = false): Node
   return grown.insert(at, withoutOwn(typed.content, written.textBetween(start, to))).doc;
 }
 
+/** What a text has behind the end of a block that was written before. */
+function textBehind(block: Node | null, { textContent }: Node): string {
+  const text = block?.textContent ?? '';
+  // The next paragraph may begin with the words of its heading.
+  const start = textContent.indexOf(text);
+  if (start >= 0) return textContent.slice(start + text.length);
+  const { length, end } = findEnd(text, textContent);
+  return length ? textContent.slice(end) : textContent;
+}
+
+/** A block that still grows stands in the text, or all but its end: an item's next number is text at first. */
+const hasStart = (text: string, block: string): boolean =>
+  text.includes(block) || (text !== '' && block.startsWith(text));
+
 /** The same for lines, items and other blocks. */
-function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean): Node {
+function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean, isWithin: boolean): Node {
   // What has been deleted isn't written again, nor what is done and has been joined to another. What still grows goes on
   // where it has been joined to, or comes whole: somebody may have made something of its start elsewhere.
   const ids = idsIn(known);
@@ -154,10 +178,11 @@ function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean): Nod
   const isDeleted = (block: Node, i: number) => {
     const own = ids.length ? idsIn(block) : [];
     const isGone = own.length > 0 && !own.some(id => ids.includes(id));
-    const isKept = !isDone(i) && known.textContent.includes(block.textContent);
+    const isKept = !isDone(i) && hasStart(textBehind(given.maybeChild(i - 1), known), block.textContent);
     return isGone && !isKept && next.maybeChild(i)?.type === block.type;
   };
   const dropped = new Set([...given.children.keys()].filter(i => isDeleted(given.child(i), i)));
+  const isJoined = isWithin || given.childCount - dropped.size > known.childCount;
   for (const i of given.children.keys())
     if (given.childCount - dropped.size > known.childCount && isDone(i)) dropped.add(i);
   const written = given.copy(Fragment.fromArray(given.children.filter((_, i) => !dropped.has(i))));
@@ -181,8 +206,8 @@ function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean): Nod
     const isRemade = old.type === next.type && old.isTextblock && child.type.validContent(next.content);
     if (old.type !== child.type && (isRemade || [old, child, next].every(node => isList(node))))
       [old, next] = [child.copy(old.content), child.copy(next.content)];
-    if (isList(old) && isList(next) && child.isTextblock) {
-      // Further items stand below the line that somebody has made of the last one.
+    if (isList(old) && isList(next) && !isList(child)) {
+      // Further items stand below the line or quote that somebody has made of the last one.
       const [line, grown] = [old, next].map(list => list.child(old.childCount - 1).firstChild!);
       const rest = next.children.slice(old.childCount);
       return [growWithin(line, child, grown), ...(rest.length ? [next.copy(Fragment.fromArray(rest))] : [])];
@@ -197,7 +222,7 @@ function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean): Nod
     // A rule can't hold what was typed behind the dash that it was, nor a line what was typed in a list or table.
     if (next.isLeaf || (next.isTextblock && !old.isTextblock))
       return child.textContent === old.textContent ? lent : [lent, child];
-    const kept = keepTyping(old, child, lent, isRest);
+    const kept = keepTyping(old, child, lent, isRest, isJoined);
     // A list whose last item goes, goes with that.
     return kept.type.validContent(kept.content) ? kept : [];
   });
@@ -211,7 +236,8 @@ function growWithin(written: Node, known: Node, fresh: Node): Node {
   let best = { likeness: -1, node: known, pos: 0 };
   box.doc.descendants((node, pos) => {
     const likeness = node.isTextblock ? likenessOf(written.textContent, node.textContent) : -1;
-    if (likeness > best.likeness) best = { likeness, node, pos };
+    // Of two that say the same, the last one grows.
+    if (likeness >= best.likeness) best = { likeness, node, pos };
   });
   const { likeness, node, pos } = best;
   if (likeness < 0) return known;

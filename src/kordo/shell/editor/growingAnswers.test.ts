@@ -67,6 +67,47 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
     ' more\n\nthree',
     'p(one) p(two more) p(three)',
   ],
+  [
+    'quotes a line with the next, which begins with the same words,',
+    'one\n\none',
+    view => {
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 9, 17)));
+      run('blockquote');
+    },
+    ' more\n\nthree',
+    'blockquote(p(one) p(one more)) p(three)',
+  ],
+  [
+    'takes away its last line, which has only begun,',
+    'a cat\n\nt',
+    view => view.dispatch(view.state.tr.delete(15, 18)),
+    'wo\n\nthree',
+    'p(a cat) p(two) p(three)',
+  ],
+  [
+    'joins its last item, which has only begun, to the one above',
+    '- the cat\n- t',
+    view => view.dispatch(view.state.tr.delete(18, 22)),
+    'wo\n- three',
+    'ul(li(p(the cattwo)) li(p(three)))',
+  ],
+  [
+    'makes a line of its first numbered item',
+    '1. one',
+    () => run('insertorderedlist'),
+    '\n2. two\n3. three',
+    'p(one) ol(li(p(two)) li(p(three)))',
+  ],
+  [
+    'quotes its first item',
+    '- one',
+    view => {
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 11, 14)));
+      run('blockquote');
+    },
+    ' more\n- two\n- three',
+    'blockquote(p(one more)) ul(li(p(two)) li(p(three)))',
+  ],
   ['writes in what is refused', '- one', view => typeText(view, '!'), '', 'ul(li(p(one!)))'],
 ])('who %s while an answer grows', async (_, begun, act, rest, expected) => {
   const gateway = new TestGateway();
@@ -81,7 +122,10 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
   const states = [shown(view)];
   run('aiRequest', {} as never);
   await gateway.send('CONTENT', { text: begun });
-  await vi.waitFor(() => expect(shown(view)).toContain(begun.split(/\W/).at(-1)));
+  const lines = begun.split('\n').map(line => line.replace(/^(-|\d\.) /, ''));
+  const isBegun = () =>
+    expect(shown(view).match(/\w[^()]*(?=\))/g)).toEqual(['above1', ...lines.filter(Boolean), 'below']);
+  await vi.waitFor(isBegun);
   act(view);
   if (rest) await gateway.say(rest);
   else await gateway.send('CONTENT', {}, 6403);
