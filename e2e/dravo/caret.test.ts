@@ -93,6 +93,24 @@ test('a letter takes the lines to which one draws on after a triple click, and n
   }
 });
 
+test('a letter takes no rule, and joins no line, to whose start one draws from a triple click in a cell', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  for (const below of ['rule', 'line'] as const) {
+    await host.show(table.replace('cd', 'ab') + lines('one') + between[below] + lines('yz'));
+    await page.getByText('ef').click({ position: { x: 5, y: 5 }, clickCount: 2 });
+    await page.mouse.down({ clickCount: 3 });
+    const { x, y } = (await page.getByText(below === 'rule' ? 'yz' : 'cd').boundingBox())!;
+    for (const right of [50, -5]) {
+      await page.mouse.move(x + right, y + 5, { steps: 5 });
+      await drawn();
+    }
+    await page.mouse.up({ clickCount: 3 });
+    await page.keyboard.press('X');
+    expect(await host.saved()).toMatch(/<div>X<\/div><(?:hr|div>cd)/);
+  }
+});
+
 test('a letter joins no lines where one lets go while the note scrolls by itself', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

@@ -51,7 +51,7 @@ function keepInLines(range: Range | null): void {
   const next = endContainer.childNodes[endOffset];
   if (!next || (endOffset > 0 && isParagraph(endContainer))) return;
   const last = prevParagraph(next);
-  if (!last || closest(last, 'td, th') || !range.intersectsNode(last)) return;
+  if (!last || closest(last, 'td, th, vq-adornments') || !range.intersectsNode(last)) return;
   const kept = range.cloneRange();
   kept.setEnd(last, last.childNodes.length);
   selectRange(kept);
@@ -73,9 +73,9 @@ export class NoteListener extends BasePlugin {
     if (key.startsWith('Arrow')) this.isSelecting = shiftKey;
   }
 
-  override handleWindowMouseDown({ detail, target }: MouseEvent): void {
+  override handleWindowMouseDown({ detail }: MouseEvent): void {
     this.isSelecting = true;
-    this.isDrawingLines = detail >= 3 && !closest(target as Node, 'td, th');
+    this.isDrawingLines = detail >= 3;
   }
 
   /** Of the click that follows, a link's own listener lets nobody else hear. */
