@@ -192,6 +192,16 @@ const formats: [name: string, line: string, selection: [number, number], before:
   ['bold before a word', 'end', [5, 5], 'bold', 'top <b>你好!</b>end'],
 ];
 
+test('on a phone, a word that is composed right after a picture has come stands below that', async () => {
+  const editor = await openClient(browser, 'android');
+  const keyboard = await editor.page.context().newCDPSession(editor.page);
+  await open(editor, '<div>ab cd</div>', 'picture');
+  await select(editor.page, text(4, 4));
+  await editor.call('execCommand', 'resources', { ...resources.picture, action: 'insert' });
+  await compose(keyboard);
+  await expect.poll(() => textOf(editor)).toBe('ab*你cd');
+});
+
 test.each(['win', 'android'])('a composed word has the format of its place: %s', async client => {
   const editor = await openClient(browser, client);
   const keyboard = await editor.page.context().newCDPSession(editor.page);

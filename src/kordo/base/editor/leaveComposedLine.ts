@@ -11,12 +11,15 @@ export function leaveComposedLine(view: EditorView): void {
   writeOnSoon(view);
 }
 
-/** Takes the focus from the text. Safari's engine would write the next word over one that is still composed there. */
+/** Before the text loses the focus: Safari's engine would write the next word over one that is still composed there. */
+export function endWord(view: EditorView): void {
+  if (!view.composing || !browserChecks.isWebKit) return;
+  letGo(view);
+  view.updateState(view.state);
+}
+
 export function blurText(view: EditorView): void {
-  if (view.composing && browserChecks.isWebKit) {
-    letGo(view);
-    view.updateState(view.state);
-  }
+  endWord(view);
   view.dom.blur();
 }
 

@@ -5,7 +5,7 @@ import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
-import { blurText } from '../../base/editor/leaveComposedLine';
+import { endWord } from '../../base/editor/leaveComposedLine';
 import { noteLives } from '../../base/editor/noteLives';
 import { asNoChange, asResourceUpdate } from '../../base/editor/sharedMetas';
 import { frameTop, pageTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
@@ -118,15 +118,17 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     // A mind map that changed in place is an update too: undo would bring back a picture that was replaced.
     if (records.every(changesInPlace)) tr.setMeta('addToHistory', false);
     const hidesKeyboard = onlyInserts && platform.getIsMobile();
-    if (hidesKeyboard) blurText(view);
+    if (hidesKeyboard) endWord(view);
     dispatch(tr);
     keepUpdates(state, records.filter(changesInPlace));
     if (records.some(({ action }) => action === 'insert')) {
       (view as ResourceView).insertMindMapPos = undefined;
       view.waitInsertResourceCellId = undefined;
     }
+    // Only now: the page's caret follows the note's while that has the focus.
+    if (hidesKeyboard) view.dom.blur();
     // The key that pasted a picture took the focus away.
-    if (onlyInserts && !hidesKeyboard && getSelection()?.anchorNode?.nodeName === 'VQ-TOOLS') view.focus();
+    else if (onlyInserts && getSelection()?.anchorNode?.nodeName === 'VQ-TOOLS') view.focus();
     if (onlyInserts && !isBeside) showInserted(view);
     return isAll;
   },
