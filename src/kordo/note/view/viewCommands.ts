@@ -23,9 +23,9 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
 
 /** A command that only acts on the page, and always can. */
-const pageCommand = (act: (note: HTMLElement, view: EditorView) => void): CommandModule => ({
+const pageCommand = (act: (view: EditorView) => void): CommandModule => ({
   execCommand({ dispatch, view }) {
-    if (dispatch) act(view.dom, view);
+    if (dispatch) act(view);
     return true;
   },
 });
@@ -35,7 +35,7 @@ export const hideSmartTableMenuCommand = pageCommand(() => dispatchToStore(hideM
 export const focusHeaderCommand = pageCommand(focusTitle);
 
 /** Code is a field of its own in the note. */
-export const unselectCommand = pageCommand((_, view) => {
+export const unselectCommand = pageCommand(view => {
   const code = document.activeElement?.closest<HTMLElement>('.cm-content');
   if (code) code.blur();
   else blurText(view);

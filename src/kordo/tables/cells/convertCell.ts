@@ -69,7 +69,7 @@ const digitsOf = (number: string) => number.replace(/\D/g, '').replace(/^0+|0+$/
 
 /**
  * A text whose numbers have nothing but a point before their decimals. Our own figures have a comma between each three
- * digits; in much of Europe 1,234.5 is 1.234,5 or 1 234,5.
+ * digits. In much of Europe a comma stands before the decimals, and a point or a blank between each three digits.
  */
 const ungrouped = (text: string) =>
   text.replace(/\d+(?:[\u00a0\u202f]\d{3}(?!\d))*(?:[.,]\d+)*/g, found => {

@@ -79,7 +79,7 @@ export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
             readOnly={!isCustom}
             value={text}
             onChange={({ target }) => {
-              // Many keyboards have a comma there: without it 1,5 would be 15.
+              // Many keyboards have a comma there. Left out, it would make the number ten times as large.
               const next = target.value.replace(',', '.');
               if (!isTypeable(next)) return;
               setText(Number(next) > 100 ? '100' : next);
