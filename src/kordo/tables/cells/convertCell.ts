@@ -198,7 +198,7 @@ function keepsOptions(cell: Node, { type }: CellTypeInfo): boolean {
 }
 
 /** In a column of another type a date is what one sees of it: the cell's text may be missing, or another time zone's. */
-const asSeen = (cell: Node, { type }: CellTypeInfo): Node =>
+export const asSeen = (cell: Node, { type }: CellTypeInfo): Node =>
   typeInfoOf(cell).type === 'date' && type !== 'date' ? convertCell(cell, { type: 'text', data: {} }) : cell;
 
 /** A cell as it arrives in a column when nobody is asked: where text can be typed, nothing is taken from it. */

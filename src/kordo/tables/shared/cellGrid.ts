@@ -13,7 +13,7 @@ import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { type ColourPair, nextColours } from '../../base/widgets/forms/capsulePalette';
 import { acceptsDrops, mostOptions } from '../cells/cellTypes';
 import { isPlain, isSelect, isTyped, optionsIn, recordOf, titlesIn, typedText } from '../cells/cellValues';
-import { convertCell, pastedCell } from '../cells/convertCell';
+import { asSeen, convertCell, pastedCell } from '../cells/convertCell';
 import { canDropSlice } from './dropRules';
 import { type CellGrid, columnsOf, repeatGrid, sliceToCellGrid } from './sliceToCellGrid';
 import { columnSettings, insertColumn, insertRow, setColumnTypeInfo, typeOfColumn } from './tableStructure';
@@ -36,7 +36,7 @@ function adoptOptions(
       options.push({ title, ...colours() });
   };
   for (const cell of cells) {
-    const text = isSelect(typeInfoOf(cell).type) ? '' : typedText(cell);
+    const text = isSelect(typeInfoOf(cell).type) ? '' : typedText(asSeen(cell, { type, data }));
     if (text && takesText)
       for (const title of titlesIn(text, { type, data })) offer(title, () => nextColours(options));
     for (const option of isSelect(typeInfoOf(cell).type) ? optionsIn(cell) : []) {

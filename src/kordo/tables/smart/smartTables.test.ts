@@ -545,6 +545,19 @@ it.each([
   expect(each(cell => cell.attrs.cellValue)).toBe(String(day.getTime()));
 });
 
+it.each(['2024/01/02', ''])(
+  'a date pasted among choices becomes one, also where its text is “%s”',
+  async text => {
+    await open(smart([type('singleSelect')], [['']]));
+    select([0, 0]);
+    const typeInfo = type('date', { dateFormat: 'YYYY/MM/DD', showTime: false });
+    const copied = block('td', { typeInfo, cellValue: String(new Date(2024, 0, 1).getTime()) }, p(text));
+    pasteIntoCells(view, new Slice(Fragment.from(block('table', block('tr', copied))), 0, 0));
+    expect(each(cell => cell.firstChild!.firstChild!.attrs.title)).toBe('2024/01/01');
+    expect(each(cell => cell.attrs.typeInfo.data.options.length)).toBe('1');
+  },
+);
+
 it('a number that is stored beside its text is no date where it is pasted among dates', async () => {
   await open(smart([type('date')], [['']]));
   select([0, 0]);
