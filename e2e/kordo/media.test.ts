@@ -536,3 +536,29 @@ test('who has only read a note, and ticks a box or deletes a memo, takes that ba
     expect(await editor.content()).toBe(before);
   }
 });
+
+test.each(['taps', 'holds'])(
+  'on a phone the app’s menu copies and deletes the picture that one %s, and nothing of the title one wrote before',
+  async way => {
+    const editor = await openClient(browser, 'android');
+    const { page } = editor;
+    await showNote(editor, media('picture'));
+    const title = page.locator('vq-noteheader textarea');
+    await title.tap();
+    const picture = page.locator('#vq-note img');
+    if (way === 'taps') await picture.tap();
+    else {
+      const { x, y } = (await picture.boundingBox())!;
+      const touchPoints = [{ x: x + 20, y: y + 20 }];
+      const finger = await page.context().newCDPSession(page);
+      await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+      await expect.poll(() => editor.notifications('openLink')).toHaveLength(1);
+    }
+    await expect
+      .poll(async () => JSON.parse(await editor.call('execCommand', 'copy')).resources)
+      .toHaveLength(1);
+    await editor.call('execCommand', 'delete');
+    expect(await title.inputValue()).toBe('Note');
+    expect(await editor.content()).not.toContain('vq-media');
+  },
+);

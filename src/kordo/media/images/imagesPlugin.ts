@@ -11,6 +11,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import type { DragImage } from '../../base/editor/viewHooks';
 import { wholeRect } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { stopWriting } from '../../base/page/textFields';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { clearEditingMindmapModule, setEditingMindmapModule } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -104,7 +105,7 @@ function handleLongTap(view: EditorView, gesture: Gesture): boolean {
     life.listen(window, 'pointerdown', untie, { capture: true, once: true });
   }
   gesture.srcEvent.preventDefault();
-  view.dom.blur();
+  stopWriting();
   return true;
 }
 

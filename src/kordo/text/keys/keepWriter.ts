@@ -4,6 +4,7 @@ import { browserChecks } from '../../../common/dom/browserChecks';
 import { writesText } from '../../../common/dom/writesText';
 import { platform } from '../../base/config/platform';
 import { keyToFocus } from '../../base/page/keyToFocus';
+import { stopWriting } from '../../base/page/textFields';
 
 /** Fields that no letters go to. */
 const wordless = ['checkbox', 'radio', 'range', 'button', 'submit', 'reset', 'file', 'color', 'image']
@@ -98,7 +99,8 @@ export function keepWriter(view: EditorView): () => void {
     const { selection } = view.state;
     const block = selection instanceof NodeSelection ? view.nodeDOM(selection.from) : null;
     if (!written || written === view.dom || !block?.contains(pressed!) || block.contains(written)) return;
-    if (document.activeElement === written) written.blur();
+    const { activeElement: focused } = document;
+    if (isNowhere(focused) || focused === written) stopWriting();
     written = view.dom;
   };
   // What was pressed answers first.
