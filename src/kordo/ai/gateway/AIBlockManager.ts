@@ -173,7 +173,7 @@ export class AIBlockManager extends AIGatewayClient {
     for (const part of parts.slice(same))
       made.set(part, answers().aiResultToNodes([...part.blocks], this.view));
     const isKnown = before.some(part => known!.made.get(part)!.length);
-    // "- [ ]" makes no block yet: were what has begun to go, nobody would know where the answer goes on.
+    // "[1]: https:" makes no block: were what has begun to go, nobody would know where the answer goes on.
     if (isKnown && !parts.some(part => made.get(part)!.length)) return;
     const nodes = parts.slice(same).flatMap(part => made.get(part)!);
     const replaced = known && before.slice(same).flatMap(part => known.made.get(part)!);
@@ -253,13 +253,10 @@ export class AIBlockManager extends AIGatewayClient {
     if (!written) return all;
     // A kind that can't carry an id is known by having none.
     const ids = new Set(written.flatMap(node => [node.attrs.aiBlockId, ...idsIn(node)]));
-    // An item whose next number is still text has none for a moment; somebody may have made a line of it.
-    for (const part of this.rendering?.made.keys() ?? [])
-      if (part.ids.some(id => ids.has(id))) for (const id of part.ids) ids.add(id);
     let start: number | undefined;
     let end = all.end;
     this.view.state.doc.nodesBetween(all.start, all.end, (node, pos) => {
-      if (ids.has(node.attrs.aiBlockId)) {
+      if ([node.attrs.aiBlockId, ...idsIn(node)].some(id => ids.has(id))) {
         start ??= pos;
         end = pos + node.nodeSize;
       }

@@ -55,6 +55,9 @@ function wholeCharacters(text: string, length: number): number {
   return length < text.length && code >= 0xd800 && code < 0xdc00 ? length + 1 : length;
 }
 
+/** A line that has no letter yet may become an item, a title or text: it comes into the note with its first one. */
+export const withoutBegunLine = (text: string): string => text.replace(/(?:^|\n)[^\p{L}\n]*$/u, '');
+
 /**
  * Asks the assistant and types what it answers. It tells of that by events: "writeStart", "writing",
  * "writeComplete" and "writeError".
@@ -71,6 +74,8 @@ export class AIWriter extends AIBlockManager {
   taskQueue: AIWriteSnapshot[] = [];
   /** Shows the end of the answer that grows in the note. */
   follow?: () => void;
+  /** Its last line hasn't come into the note yet. */
+  private begun?: AIWriteSnapshot;
   private requestTimer?: ReturnType<typeof setTimeout>;
   private messageGapTimer?: ReturnType<typeof setTimeout>;
   private taskTimer?: ReturnType<typeof setInterval>;
@@ -152,6 +157,7 @@ export class AIWriter extends AIBlockManager {
     this.isResponseEnd = true;
     this.status = AIWriteStatus.UnStart;
     this.taskQueue = [];
+    this.begun = undefined;
     this.requestId = null;
     if (clearRecords) this.aiWriteRecordList = [];
     if (!focus) return;
@@ -359,8 +365,18 @@ export class AIWriter extends AIBlockManager {
       Object.assign(record, { originMessageText, safeMessageText, questionList });
       record.status = AIWriteStatus.Writing;
     }
-    if (this.requestParams?.writeToView) this.appendAIBlockToView(task);
+    if (this.requestParams?.writeToView) {
+      const safeMessageText = withoutBegunLine(task.safeMessageText);
+      this.begun = task.safeMessageText.slice(safeMessageText.length).trim() ? task : undefined;
+      this.appendAIBlockToView({ ...task, safeMessageText });
+    }
     this.tellWriting(task);
+  }
+
+  /** Nothing more comes that could tell what the last line is. */
+  private writeBegun(): void {
+    if (this.begun) this.appendAIBlockToView(this.begun);
+    this.begun = undefined;
   }
 
   private tellWriting(task: AIWriteSnapshot): void {
@@ -373,6 +389,7 @@ export class AIWriter extends AIBlockManager {
     const last = this.taskQueue.at(-1);
     this.taskQueue = [];
     if (last) this._takeAIText(last);
+    this.writeBegun();
     return !!last;
   }
 
@@ -391,6 +408,7 @@ export class AIWriter extends AIBlockManager {
 
   _onWriteComplete(): void {
     this.status = AIWriteStatus.Complete;
+    this.writeBegun();
     const record = this.aiWriteRecordList.at(-1);
     const whole = this.snapshot(this.aiMessageText.length, this.aiQuestionList);
     if (record?.requestInfo?.requestId === this.requestId && record?.status === AIWriteStatus.Writing) {

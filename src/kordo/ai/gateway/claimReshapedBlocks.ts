@@ -37,7 +37,7 @@ export function claimReshapedBlocks(
   after.doc.forEach((node, pos, i) => {
     if (node.attrs.aiRequestId !== '' || olds.includes(node) || i < start || i >= start + news.length) return;
     const text = node.textContent.trim();
-    const source = text && moved.find(({ text: gone }) => text.includes(gone) || gone.includes(text));
+    const source = text && moved.findLast(({ text: gone }) => text.includes(gone) || gone.includes(text));
     if (!source) return;
     const { aiBlockId, aiRequestId } = source.attrs;
     tr.setNodeAttribute(pos, 'aiBlockId', aiBlockId).setNodeAttribute(pos, 'aiRequestId', aiRequestId);

@@ -355,16 +355,16 @@ test('who types in a line of a growing answer that becomes a table goes on in th
   expect(shape(view)).toMatch(/^table.*!.*\|.* p\(below\)$/);
 });
 
-test('what one types behind a dash that becomes a rule stays', async () => {
+test('what one types behind an address that becomes a picture stays', async () => {
   open(p('|'), p('below'));
-  await begin('one\n\n-', 'ul(');
+  await begin('one\n\n![](https://a.test/b', 'test/b');
   view.dispatch(view.state.tr.insertText('m'));
-  await gateway.send('CONTENT', { text: '--\n\ntwo' });
+  await gateway.send('CONTENT', { text: '.png)\n\ntwo' });
   await vi.waitFor(() => expect(shape(view)).toContain('two'));
   view.dispatch(view.state.tr.insertText('ine'));
   await gateway.send('DONE');
   await until('writeComplete');
-  expect(shape(view)).toBe('p(one) hr ul(li(p(mine|))) p(two) p(below)');
+  expect(shape(view)).toMatch(/img .*mine/);
 });
 
 test('letters typed at two places of a link that grows leave its words once', async () => {

@@ -4,7 +4,7 @@ import { Plugin, Selection } from 'prosemirror-state';
 import { expect, test, vi } from 'vitest';
 import { p, shape } from '../../base/testing/noteView';
 import { openAnswerNote } from '../testing/openAnswerNote';
-import { AIWriter } from './AIWriter';
+import { AIWriter, withoutBegunLine } from './AIWriter';
 import { claimReshapedBlocks } from './claimReshapedBlocks';
 import { releaseSplitBlocks } from './releaseSplitBlocks';
 
@@ -46,8 +46,10 @@ test('letters that somebody writes into a growing answer, or beside it, stay, an
         const writer = new AIWriter(view);
         const answer = blocks.join('\n\n');
         const requestInfo = { requestId: 'r' };
-        const grow = (length: number) =>
-          writer.appendAIBlockToView({ safeMessageText: answer.slice(0, length), requestInfo } as never);
+        const grow = (length: number) => {
+          const safeMessageText = length < answer.length ? withoutBegunLine(answer.slice(0, length)) : answer;
+          writer.appendAIBlockToView({ safeMessageText, requestInfo } as never);
+        };
         let length = 3;
         let written = 0;
         const done: string[] = [];

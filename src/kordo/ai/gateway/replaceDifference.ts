@@ -66,10 +66,6 @@ function findMoved(written: Node, known: Node): number[] | undefined {
   });
 }
 
-/** By what a block is found again: a list that ends in an empty item goes on in that. */
-const endingOf = (block: Node): string =>
-  isList(block) && !block.lastChild?.textContent ? '' : block.textContent;
-
 /** Which of the known blocks goes on as each of the written ones: Enter may have made several of one. */
 function findPlaces(written: Node, known: Node): number[] | undefined {
   const moved = findMoved(written, known);
@@ -81,7 +77,7 @@ function findPlaces(written: Node, known: Node): number[] | undefined {
     let most = -1;
     for (let at = next; at <= last; at++) {
       const other = known.child(at);
-      const likeness = last === next ? 0 : likenessOf(endingOf(block), endingOf(other));
+      const likeness = last === next ? 0 : likenessOf(block.textContent, other.textContent);
       if (likeness > most && (last === next || isMadeOf(block, other))) {
         most = likeness;
         place = at;
@@ -144,7 +140,7 @@ function keepTyping(given: Node, known: Node, next: Node, isSplit = false, isJoi
       content.textBetween(0, content.size, '', '\ufffc'),
     );
     const last = findEnd(old, now);
-    if (last.length && last.end < known.content.size && now.length === known.content.size) {
+    if (last.end > start && last.end < known.content.size && now.length === known.content.size) {
       const rest = new Transform(keepTyping(written, known.cut(0, last.end), fresh, isSplit));
       return rest.replace(Selection.atEnd(rest.doc).to, undefined, known.slice(last.end)).doc;
     }
@@ -165,10 +161,6 @@ function textBehind(block: Node | null, { textContent }: Node): string {
   return length ? textContent.slice(end) : textContent;
 }
 
-/** A block that still grows stands in the text, or all but its end: an item's next number is text at first. */
-const hasStart = (text: string, block: string): boolean =>
-  text.includes(block) || (text !== '' && block.startsWith(text));
-
 /** The same for lines, items and other blocks. */
 function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean, isWithin: boolean): Node {
   // What has been deleted isn't written again, nor what is done and has been joined to another. What still grows goes on
@@ -178,7 +170,7 @@ function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean, isWi
   const isDeleted = (block: Node, i: number) => {
     const own = ids.length ? idsIn(block) : [];
     const isGone = own.length > 0 && !own.some(id => ids.includes(id));
-    const isKept = !isDone(i) && hasStart(textBehind(given.maybeChild(i - 1), known), block.textContent);
+    const isKept = !isDone(i) && textBehind(given.maybeChild(i - 1), known).includes(block.textContent);
     return isGone && !isKept && next.maybeChild(i)?.type === block.type;
   };
   const dropped = new Set([...given.children.keys()].filter(i => isDeleted(given.child(i), i)));
@@ -219,7 +211,7 @@ function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean, isWi
     if (gone > 0 && gone < next.childCount)
       [old, next] = [old, next].map(list => list.copy(Fragment.fromArray(list.children.slice(gone))));
     const lent = keepSettings(old, child, next);
-    // A rule can't hold what was typed behind the dash that it was, nor a line what was typed in a list or table.
+    // A picture can't hold what was typed behind its address, nor a line what was typed in a list or table.
     if (next.isLeaf || (next.isTextblock && !old.isTextblock))
       return child.textContent === old.textContent ? lent : [lent, child];
     const kept = keepTyping(old, child, lent, isRest, isJoined);
@@ -229,8 +221,13 @@ function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean, isWi
   return fresh.copy(Fragment.fromArray([...merged, ...fresh.children.slice(written.childCount)]));
 }
 
+/** A block of one line is as good as that. */
+const onlyLine = (block: Node): Node =>
+  block.childCount === 1 && block.firstChild!.isBlock ? onlyLine(block.firstChild!) : block;
+
 /** Somebody has made another kind of block of one: what the answer adds goes on in its likeliest line. */
-function growWithin(written: Node, known: Node, fresh: Node): Node {
+function growWithin(given: Node, known: Node, next: Node): Node {
+  const [written, fresh] = [given, next].map(onlyLine);
   const { schema } = known.type;
   const box = new Transform(schema.topNodeType.create(null, known));
   let best = { likeness: -1, node: known, pos: 0 };

@@ -108,6 +108,50 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
     ' more\n- two\n- three',
     'blockquote(p(one more)) ul(li(p(two)) li(p(three)))',
   ],
+  [
+    'quotes three lines, the last of which has only begun,',
+    'one\n\ntwo\n\nthr',
+    view => {
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 9, 22)));
+      run('blockquote');
+    },
+    'ee\n\nfour',
+    'blockquote(p(one) p(two) p(three)) p(four)',
+  ],
+  [
+    'makes a list of three lines, the last of which has only begun,',
+    'one\n\ntwo\n\nthr',
+    view => {
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 9, 22)));
+      run('insertunorderedlist');
+    },
+    'ee\n\nfour',
+    'ul(li(p(one)) li(p(two)) li(p(three))) p(four)',
+  ],
+  [
+    'deletes its last word',
+    'the station cost',
+    view => view.dispatch(view.state.tr.delete(20, 25).insertText('\u00a0')),
+    ' less\n\ntwo',
+    'p(the station cost less\u00a0) p(two)',
+  ],
+  [
+    'writes an item before the next, of which only the number has come,',
+    '1. one\n2.',
+    view => {
+      pressKey(view, enter);
+      typeText(view, 'own');
+    },
+    ' two\n3. three',
+    'ol(li(p(one)) li(p(own)) li(p(two)) li(p(three)))',
+  ],
+  [
+    'sets in an item whose bold start is still text',
+    '- one\n- **two',
+    view => pressKey(view, { key: 'Tab', keyCode: 9 }),
+    '** more\n- three',
+    'ul(li(p(one)) ul(li(p(two more))) li(p(three)))',
+  ],
   ['writes in what is refused', '- one', view => typeText(view, '!'), '', 'ul(li(p(one!)))'],
 ])('who %s while an answer grows', async (_, begun, act, rest, expected) => {
   const gateway = new TestGateway();
@@ -122,7 +166,7 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
   const states = [shown(view)];
   run('aiRequest', {} as never);
   await gateway.send('CONTENT', { text: begun });
-  const lines = begun.split('\n').map(line => line.replace(/^(-|\d\.) /, ''));
+  const lines = begun.split('\n').map(line => line.replace(/^(-|\d\.)\W*/, ''));
   const isBegun = () =>
     expect(shown(view).match(/\w[^()]*(?=\))/g)).toEqual(['above1', ...lines.filter(Boolean), 'below']);
   await vi.waitFor(isBegun);
