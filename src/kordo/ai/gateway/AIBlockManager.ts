@@ -215,8 +215,8 @@ export class AIBlockManager extends AIGatewayClient {
       this.isFollowed = this.isCaretAt();
       const { from, to } = this.insertionRange();
       this.forgetPlace();
-      // Somebody has written into the line that was made for it, or deleted that: no other step would take it away.
-      isOwnStep = from === to && !this.step;
+      // Somebody has written in the line that was made for it, or deleted that: no other step would take it away.
+      isOwnStep = !this.step && !(from < to && this.askedIn?.children.includes(doc.nodeAt(from)!));
       tr.replaceWith(from, to, [...nodes]);
       end = from + nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
     }

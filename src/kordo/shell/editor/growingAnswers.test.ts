@@ -198,3 +198,13 @@ test('a newer copy of the note, which the host brings, leaves the answer in it',
   run('content', { content } as never);
   expect(shown(view)).toBe('p(above) p(one) p(below it)');
 });
+
+test('who has deleted the line above before the first word can undo that below an answer', async () => {
+  const gateway = new TestGateway();
+  const view = showMarkup('<div>above|</div><div>below</div>');
+  run('aiRequest', {} as never);
+  view.dispatch(view.state.tr.delete(1, 8));
+  await gateway.say('one');
+  await vi.waitFor(() => expect(shown(view)).toBe('p(one) p(below)'));
+  while (shown(view) !== 'p(above) p(below)') expect(stepNote(view, 'undo')).toBe(true);
+});
