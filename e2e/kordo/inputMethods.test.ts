@@ -219,17 +219,19 @@ test.each(['win', 'android'])('a composed word has the format of its place: %s',
 });
 
 test.each(['win', 'android'])(
-  'a composed word that is taken back leaves what it stood beside: %s',
+  'a composed word that is taken back leaves what it stood beside, and the caret there: %s',
   async client => {
     const editor = await openClient(browser, client);
     const keyboard = await editor.page.context().newCDPSession(editor.page);
     const box = '<vq-todo checked="true"/>';
-    for (const line of [`ab${box}cd`, `ab${box}`, `ab<b>${box}</b>cd`, `ab${date}cd`]) {
+    for (const line of [`ab${box}cd`, `ab${box}`, `ab<b>${box}</b>cd`, `ab${date}cd`, `ab${date}`]) {
       await open(editor, `<div>${line}</div>`, line);
       await select(editor.page, text(4, 4));
       const before = await editor.content();
       for (const text of ['n', 'ni', '']) await write(keyboard, text);
       await expect.poll(() => editor.content(), { message: line }).toBe(before);
+      await commit(keyboard);
+      await expect.poll(() => textOf(editor), { message: line }).toMatch(/^ab[\d-]*你(?:cd)?$/);
     }
   },
 );

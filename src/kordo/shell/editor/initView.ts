@@ -110,6 +110,11 @@ function onMouseDown(view: EditorView, { shiftKey }: MouseEvent): void {
   if (isCaret ? view.dom.contains(kept.anchorNode) : kept.anchorNode === view.dom) kept.removeAllRanges();
 }
 
+/** Where the last composed letter goes behind a date, Chromium loses the caret as the line is drawn anew. */
+function onCompositionEnd(view: EditorView): void {
+  if (!getSelection()?.focusNode) showSelection(view);
+}
+
 function onBlur(view: EditorView): void {
   if (!hostSeesBlur()) HostNotifier.send('focusChanged', { focus: false, module: 'content' });
   // The toolbar keeps its colours while one of its own controls has the focus.
@@ -206,7 +211,13 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
     editable: editor.isDrawnForWriting,
     getNoteWidth: () => ({ noteWidth: editor.noteWidth, fullWidth: editor.fullWidth }),
     attributes: () => ({ style: noteStyle() }),
-    handleDOMEvents: { focus: onFocus, blur: onBlur, keydown: onKeyDown, mousedown: onMouseDown },
+    handleDOMEvents: {
+      focus: onFocus,
+      blur: onBlur,
+      keydown: onKeyDown,
+      mousedown: onMouseDown,
+      compositionend: onCompositionEnd,
+    },
     handleTextInput: writeWhereItCame,
     dispatchTransaction(this: EditorView, made: Transaction) {
       const { state } = this;
