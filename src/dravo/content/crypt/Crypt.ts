@@ -141,15 +141,24 @@ export class Crypt extends SingleCommand {
     this.asked = undefined;
     const { id, src, plainText } = cryptInfo;
     const placeholder = createCryptoPlaceholder({ id, src, plainText, cipherText, cipher, length, hint });
+    const writer = this.writerBeside(range);
     // In view mode nothing would be deleted, and the text would stay beside its cipher text.
     editor.enterEditMode({ focus: false });
     selectRange(range);
     editor.execCommand('delete', 'selection');
     editor.getRange()!.insertNode(placeholder);
     placeholder.parentNode?.normalize();
-    placeCaretAfter(placeholder);
+    if (writer) selectRange(writer);
+    else placeCaretAfter(placeholder);
     editor.dispatchChange();
     return true;
+  }
+
+  /** The host may take long over a text. Who has gone on elsewhere meanwhile writes on there. */
+  private writerBeside(place: Range): Range | undefined {
+    const now = this.editor!.getRange();
+    const isBeside = now && place.comparePoint(now.startContainer, now.startOffset) !== 0;
+    return isBeside ? now.cloneRange() : undefined;
   }
 
   private applyDecryption({ cryptInfo, plainText }: NonNullable<CryptValue['decrypt']>): boolean {
@@ -185,12 +194,14 @@ export class Crypt extends SingleCommand {
     if (isDarkmodeEnabled()) convertDomToDarkMode(content);
     const blocks = fitContent(content, section.parentNode!);
     const caret = document.createRange();
-    caret.setStartBefore(section);
+    caret.selectNode(section);
+    const writer = this.writerBeside(caret);
     caret.collapse(true);
     editor.dispatchBeforeChange();
     section.remove();
     // Its first and last lines go on in the line around it, as they did before they were encrypted.
     paste(blocks.length ? blocks : [createParagraph()], caret, false);
+    if (writer) selectRange(writer);
     editor.dispatchChange();
     return true;
   }

@@ -122,6 +122,18 @@ test('an answer that doesn’t repeat the text and comes twice takes no other te
   expect(savedContent(editor)).toContain('word');
 });
 
+test('who writes on elsewhere while the host encrypts or decrypts a text stays there', async () => {
+  const { id } = await askToEncrypt();
+  placeCaret(editor, 'word');
+  await userEvent.keyboard('a');
+  run({ encrypt: { cryptInfo: { id }, cipherText: 'zz', cipher: 'AES' } });
+  expect(section()).not.toBeNull();
+  await userEvent.keyboard('b');
+  run({ decrypt: { cryptInfo: { id, revert: true }, plainText: 'secret' } });
+  await userEvent.keyboard('c');
+  expect(plainText(editor.field)).toContain('my secret wordabc');
+});
+
 test('an answer for the note before changes no section that has the same id', async () => {
   const encrypt = vi.fn();
   const decrypt = vi.fn();
