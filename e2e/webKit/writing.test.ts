@@ -204,6 +204,20 @@ test.each(['Kordo', 'Dravo'])(
   },
 );
 
+test.each(Object.keys(editors))(
+  '%s: a line stays, and is written on, whose only word is pressed twice and deleted, with a blank behind it',
+  async name => {
+    await open(name);
+    const [x, y] = await endOf('one');
+    await browser.press('" "');
+    // Sooner, the next press would be the third there.
+    await new Promise(resolve => setTimeout(resolve, 600));
+    await browser.point(x - 10, y, 2);
+    await browser.press('Backspace', '"new"');
+    await expect.poll(async () => (await saved()).map(text => text.trim())).toEqual(['new', 'two']);
+  },
+);
+
 test('in Dravo one writes on where one was before a search', async () => {
   await open('Dravo');
   await browser.press('" more"');

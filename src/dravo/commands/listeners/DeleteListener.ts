@@ -16,6 +16,7 @@ export class DeleteListener extends BasePlugin {
   /** What formats the text that is being deleted: what is written in its place goes on in it. */
   private formatting: HTMLElement[] = [];
   private deletedFrom: Node | null = null;
+  private line: HTMLElement | null = null;
   /** The browser removes the note's only block with the first line in it, whatever follows there. */
   private onlyBlock: Element | null = null;
   /** What a card of the newer editor hides before its address goes with the letter on either side, too. */
@@ -53,7 +54,8 @@ export class DeleteListener extends BasePlugin {
   private rememberFormatting(range: Range | null): void {
     const { field } = this.editor!;
     this.onlyBlock = field.childNodes.length === 1 ? field.firstElementChild : null;
-    const hidden = paragraphFor(range?.endContainer)?.querySelectorAll('a > var') ?? [];
+    this.line = paragraphFor(range?.endContainer);
+    const hidden = this.line?.querySelectorAll('a > var') ?? [];
     this.hidden = Array.from(hidden, each => [each, each.parentElement!]);
     const from = range && (selectedTexts(range)[0] ?? normalize(range).startContainer);
     this.deletedFrom = isTextNode(from) ? from.parentNode : (from ?? null);
@@ -115,6 +117,11 @@ export class DeleteListener extends BasePlugin {
     }
     for (const [each, card] of this.hidden.reverse())
       if (!each.isConnected && card.isConnected && card.textContent) card.prepend(each);
+    // With a line's only word WebKit deletes the blank beside it, and goes on in the next line.
+    if (this.line?.isConnected && !this.line.firstChild) {
+      emptyParagraph(this.line);
+      editor.selection.selectStart(this.line);
+    }
     const caret = editor.getRange();
     if (!caret || !editor.field.contains(caret.startContainer)) return;
     keepTopSpace(editor.field);
