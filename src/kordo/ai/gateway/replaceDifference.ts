@@ -113,9 +113,11 @@ function withoutOwn(stretch: Fragment, own: string): Fragment {
  */
 function keepTyping(given: Node, known: Node, next: Node, isSplit = false, isJoined = false): Node {
   if (!known.inlineContent) return keepBlocks(given, known, next, isSplit, isJoined);
+  // What the answer leaves as it was is as somebody has it.
+  if (given.content.eq(next.content)) return next.copy(known.content);
   // What it has been joined to stands before it, whatever letters both begin with.
   const own = known.content.size - given.content.size;
-  if (isJoined && own > 0 && known.textContent.endsWith(given.textContent)) {
+  if (isJoined && own > 0 && next.inlineContent && known.textContent.endsWith(given.textContent)) {
     const grown = keepTyping(given, known.cut(own), next, isSplit);
     return grown.copy(known.content.cut(0, own).append(grown.content));
   }
@@ -158,7 +160,17 @@ function textBehind(block: Node | null, { textContent }: Node): string {
   const start = textContent.indexOf(text);
   if (start >= 0) return textContent.slice(start + text.length);
   const { length, end } = findEnd(text, textContent);
-  return length ? textContent.slice(end) : textContent;
+  return length ? textContent.slice(end) : '';
+}
+
+/** The last line that a list, or one within it, had before, how that is now, and what has come below. */
+function partBelowLine(old: Node, next: Node): { line: Node; grown: Node; rest: Node[] } {
+  const last = old.childCount - 1;
+  const [line, grown] = [old, next].map(list => list.child(last));
+  const isInner = isList(line) && isList(grown);
+  const inner = isInner ? partBelowLine(line, grown) : { line, grown, rest: [] };
+  const rest = [...inner.rest, ...next.children.slice(last + 1)];
+  return { ...inner, rest: rest.length ? [next.copy(Fragment.fromArray(rest))] : [] };
 }
 
 /** The same for lines, items and other blocks. */
@@ -175,7 +187,8 @@ function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean, isWi
   };
   const dropped = new Set([...given.children.keys()].filter(i => isDeleted(given.child(i), i)));
   const isJoined = isWithin || given.childCount - dropped.size > known.childCount;
-  for (const i of given.children.keys())
+  // What still grows has been joined to the last one before it.
+  for (let i = given.childCount - 1; i >= 0; i--)
     if (given.childCount - dropped.size > known.childCount && isDone(i)) dropped.add(i);
   const written = given.copy(Fragment.fromArray(given.children.filter((_, i) => !dropped.has(i))));
   const isLeft = (i: number) => !dropped.has(i) || (i === given.childCount - 1 && !isDone(i));
@@ -200,9 +213,8 @@ function keepBlocks(given: Node, known: Node, next: Node, isSplit: boolean, isWi
       [old, next] = [child.copy(old.content), child.copy(next.content)];
     if (isList(old) && isList(next) && !isList(child)) {
       // Further items stand below the line or quote that somebody has made of the last one.
-      const [line, grown] = [old, next].map(list => list.child(old.childCount - 1).firstChild!);
-      const rest = next.children.slice(old.childCount);
-      return [growWithin(line, child, grown), ...(rest.length ? [next.copy(Fragment.fromArray(rest))] : [])];
+      const { line, grown, rest } = partBelowLine(old, next);
+      return [growWithin(line, child, grown), ...rest];
     }
     if (!isSameKind(old, child)) return growWithin(old, child, next);
     const isRest = isSplit || (at > 0 && !places.includes(at - 1));

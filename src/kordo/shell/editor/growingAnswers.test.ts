@@ -152,6 +152,34 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
     '** more\n- three',
     'ul(li(p(one)) ul(li(p(two more))) li(p(three)))',
   ],
+  [
+    'empties its first line',
+    'one\n\ntwo',
+    view => view.dispatch(view.state.tr.delete(9, 12)),
+    ' more\n\nthree',
+    'p() p(two more) p(three)',
+  ],
+  [
+    'joins the last two lines of a letter',
+    'Hi,\nwe meet\nat t',
+    view => view.dispatch(view.state.tr.delete(21, 23)),
+    'en\n\nAnna',
+    'p(Hi,) p(we meetat ten) p(Anna)',
+  ],
+  [
+    'deletes its last item, which has only begun, and a letter above',
+    '- call Tom\n- c',
+    view => view.dispatch(view.state.tr.delete(18, 24)),
+    'all Tim\n- three',
+    'ul(li(p(call To)) li(p(call Tim)) li(p(three)))',
+  ],
+  [
+    'makes a line of an item in an inner list',
+    '- one\n  - two',
+    () => run('insertunorderedlist'),
+    ' more\n  - three\n- four',
+    'ul(li(p(one))) p(two more) ul(ul(li(p(three))) li(p(four)))',
+  ],
   ['writes in what is refused', '- one', view => typeText(view, '!'), '', 'ul(li(p(one!)))'],
 ])('who %s while an answer grows', async (_, begun, act, rest, expected) => {
   const gateway = new TestGateway();
@@ -166,7 +194,7 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
   const states = [shown(view)];
   run('aiRequest', {} as never);
   await gateway.send('CONTENT', { text: begun });
-  const lines = begun.split('\n').map(line => line.replace(/^(-|\d\.)\W*/, ''));
+  const lines = begun.split('\n').map(line => line.replace(/^ *(-|\d\.)\W*/, ''));
   const isBegun = () =>
     expect(shown(view).match(/\w[^()]*(?=\))/g)).toEqual(['above1', ...lines.filter(Boolean), 'below']);
   await vi.waitFor(isBegun);
