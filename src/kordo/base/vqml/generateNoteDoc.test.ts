@@ -286,6 +286,8 @@ test.each([
   expect([String(boxes), boxes.child(0).attrs.checked]).toEqual(['todolist(li(p("b")))', true]);
   const numbers = rest(`<ol start="3"><li><div>a</div>${inside}</li><li><div>b</div></li></ol>`);
   expect([String(numbers), numbers.attrs.start]).toEqual(['ol(li(p("b")))', '4']);
+  const below = rest(`<ol><li>a<ul><li>x</li></ul>${inside}</li><li>b</li></ol>`);
+  expect([String(below), below.attrs.start]).toEqual(['ol(li(p("b")))', '2']);
 });
 
 test.each(['a  b\n    c', 'a\u00a0 b', 'a\fb', '\n\ta \n'])('the code %j comes back as it is', code => {

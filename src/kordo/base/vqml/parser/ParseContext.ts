@@ -262,6 +262,7 @@ export class ParseContext {
   private addByRule(dom: HTMLElement, rule: RuleFields, attrs: Attrs | null, marks: readonly Mark[]): void {
     const { schema } = this.parser;
     let entered = false;
+    let list: ReadHolder | undefined;
     if (rule.node) {
       const type = schema.nodes[rule.node];
       if (type.isLeaf) {
@@ -270,7 +271,7 @@ export class ParseContext {
       }
       const isList = type.isInGroup('list');
       const isItem = type.isInGroup('listitem');
-      const list = isItem ? this.resume(dom.parentElement) : undefined;
+      if (isItem) list = this.resume(dom.parentElement);
       if (isList) this.resumeListAround(dom);
       else if (type.isTextblock) this.resume(this.holderAround(dom));
       const inner = this.enter(type, attrs, marks, rule.preserveWhitespace);
@@ -278,7 +279,7 @@ export class ParseContext {
         entered = true;
         if (isList || isItem || isBox(type))
           this.holders.set(dom, { context: this.top, number: wholeNumber(attrs?.start, 1) });
-        if (list && isItem) list.number = wholeNumber(attrs?.value, list.number) + 1;
+        if (list) list.number = wholeNumber(attrs?.value, list.number) + 1;
         // Paragraphs are code to the framework, too. Only in a block of code no text has a format.
         marks = type.spec.code && type.spec.isolating ? Mark.none : inner;
         if (type.isTextblock) this.top.template = this.parser.templateFor(type, dom, attrs);
@@ -300,7 +301,10 @@ export class ParseContext {
       else if (rule.contentElement) content = rule.contentElement;
       if (content) this.addAll(content, marks);
     }
-    if (entered && this.sync(this.holders.get(dom)?.context ?? start)) this.open--;
+    const last = this.holders.get(dom)?.context ?? start;
+    // An item whose only block has left the list is gone, and its number free.
+    if (list && last.left && !last.content.length) list.number--;
+    if (entered && this.sync(last)) this.open--;
   }
 
   /**
