@@ -699,6 +699,25 @@ test.each<[name: string, replaced: [string, string], text: string, expected: Reg
   expect(await editor.content()).toMatch(expected);
 });
 
+test('a Mac corrects a word in the middle of a link as its blank comes, and one writes on behind that', async () => {
+  const editor = await openClient(browser, 'mac');
+  const { page } = editor;
+  await open(editor, `<div><a ${address}>a cup of tehnow</a></div>`, 'blank');
+  await page.getByText('a cup').click();
+  await page.evaluate(() => {
+    const text = getSelection()!.focusNode!;
+    getSelection()!.collapse(text, 12);
+    document.execCommand('insertText', false, ' ');
+    const targetRanges = [
+      new StaticRange({ startContainer: text, startOffset: 9, endContainer: text, endOffset: 12 }),
+    ];
+    const event = { inputType: 'insertReplacementText', data: 'tea', targetRanges, bubbles: true };
+    text.parentElement!.dispatchEvent(new InputEvent('beforeinput', event));
+  });
+  await page.keyboard.type('right');
+  await expect.poll(() => textOf(editor)).toBe('acupoftearightnow');
+});
+
 test('a link’s last word that Android’s keyboard corrects stays in the link', async () => {
   const editor = await openClient(browser, 'android');
   await open(editor, `<div>the <a ${address}>old repotr</a> now</div>`, 'corrected');

@@ -2,7 +2,7 @@ import type { Mark, Node } from 'prosemirror-model';
 import { Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../base/commands/undoSteps';
-import { keepMarkWhileComposing, unobserved } from '../base/editor/frameworkInternals';
+import { keepMarkWhileComposing, takeInTypedText, unobserved } from '../base/editor/frameworkInternals';
 
 /** The link, and the comments, that a text has from its first letter to its last: what is written behind has them not. */
 function endingMarks(doc: Node, from: number, to: number): readonly Mark[] {
@@ -25,6 +25,8 @@ function correctInLink(view: EditorView, event: InputEvent): boolean {
   const text = event.data ?? event.dataTransfer?.getData('text/plain');
   const [range] = event.getTargetRanges();
   if (!text || !range || !view.editable) return false;
+  // That blank may have come this very moment.
+  takeInTypedText(view);
   const from = view.posAtDOM(range.startContainer, range.startOffset);
   const to = view.posAtDOM(range.endContainer, range.endOffset);
   const { tr, schema, doc } = view.state;
