@@ -4,7 +4,7 @@ import { closeHistory, history, undo } from 'prosemirror-history';
 import { AllSelection, EditorState, NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { EditorView } from 'prosemirror-view';
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { parseInert } from '../../common/dom/inertDocument';
 import { platform } from '../base/config/platform';
 import { HostNotifier } from '../base/host/hostNotifier';
@@ -1210,6 +1210,22 @@ describe('copying', () => {
     const { doc } = view.state;
     const { html } = copy(view, TextSelection.atStart(doc).from, TextSelection.atEnd(doc).to - 1, 'cut');
     expect(paste(view, html)).toBe(String(doc));
+  });
+
+  test.each([
+    ['beside another in a cell', '<table><tr><td>1 2</td></tr></table>'],
+    ['above a table that begins with one', '1<table><tr><td>2</td></tr></table>'],
+  ])('a picture that is cut comes back to its place on a phone: %s', (_, markup) => {
+    const { client } = platform;
+    onTestFinished(() => platform.init(client));
+    platform.init('android');
+    const view = editor(markup.replace(/(\d) ?/g, '<img src="http://a.test/$1.png"/>'));
+    const { doc } = view.state;
+    const isFirst = doc.firstChild!.type.name === 'img';
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(doc, isFirst ? 0 : 3)));
+    const { html } = copySelected(view, 'cut');
+    paste(view, html);
+    expect(view.state.doc.toJSON()).toEqual(doc.toJSON());
   });
 
   test('what is cut from code on to below it comes back, though code asks for text alone', () => {

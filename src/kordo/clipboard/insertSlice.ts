@@ -80,13 +80,13 @@ function adapted(view: EditorView, slice: Slice, options: PasteOptions): Slice {
 /** Lets every plugin adapt the content, or take the paste over; otherwise it replaces the selection. */
 export function insertSlice(view: EditorView, content: Slice, options: PasteOptions): void {
   const pasted = textOfCell(content);
-  writeBelowBlock(view);
   // Code asks for text alone, also where more than code has just been cut.
   const asText = options.matchStyle && !hasRole(view.state.selection.$from.parent, 'code');
   const putBack = !asText && putCutBack(view.state, options.pasteValue ?? '');
   if (putBack) view.dispatch(putBack);
   // Where nothing comes, as of a picture that the host couldn't fetch, the selected lines stay.
   else if (pasted.size) {
+    writeBelowBlock(view);
     const { slice: lines, leave } = placeWholeLines(view, pasted);
     let slice = adapted(view, lines, options);
     const hasWords = beginsWithWords(slice);
