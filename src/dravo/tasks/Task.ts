@@ -1,4 +1,5 @@
 import { SingleCommand } from '../base/plugins/SingleCommand';
+import { itemAllowed } from '../base/structure/structureRules';
 import { createList } from './createList';
 import type { TaskInput } from './createTask';
 import { withOwnChanges } from './ownChanges';
@@ -44,6 +45,8 @@ export class Task extends SingleCommand {
     }
     const range = editor.getRange();
     if (action !== 'init' || !range || !editor.field.contains(range.commonAncestorContainer)) return false;
+    // Code and encrypted sections are saved without it.
+    if (!itemAllowed('TODO', range.startContainer)) return false;
     this.preserveScale(() => {
       editor.enterEditMode({ focus: false });
       editor.dispatchBeforeChange();

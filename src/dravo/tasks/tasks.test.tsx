@@ -283,6 +283,13 @@ test.each([
   expect(titles()).toHaveLength(1);
 });
 
+test('code, which is saved as text alone, takes no list', async () => {
+  await start('<div style="--vq-codeblock:true;">text</div>');
+  placeCaret(editor, 'text');
+  expect(editor.execCommand('task')).toBe(false);
+  expect(heard()).toEqual([]);
+});
+
 test('a title grows to 1024 characters; a longer one of the app’s can be shortened', async () => {
   await startWithTasks('a,b', { a: { title: 'x'.repeat(1030) }, b: { title: 'x'.repeat(1023) } });
   for (const title of titles()) {
