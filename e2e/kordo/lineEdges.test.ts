@@ -148,10 +148,9 @@ const edges: [note: string, keys: string, after: string][] = [
   [oneInCell, 'Shift+Control+ArrowLeft Shift+Control+ArrowRight Shift+Control+ArrowRight', 'oneX/cell/'],
 ];
 
-test('no key is lost at the blocks that begin or end a note, and none deletes a block unseen', async () => {
-  const editor = await EditorPage.open(browser, 'win');
+async function tryEdges(editor: EditorPage, rows: typeof edges): Promise<void> {
   await editor.initialize();
-  for (const [index, [note, keys, after]] of edges.entries()) {
+  for (const [index, [note, keys, after]] of rows.entries()) {
     await editor.setup(`<vq-note>${note}</vq-note>`, { guid: `edge${index}`, editable: true });
     if (note.includes(code)) await editor.page.locator('.cm-content').waitFor();
     await editor.page.locator('vq-note .p', { hasText: 'one' }).first().click();
@@ -161,9 +160,26 @@ test('no key is lost at the blocks that begin or end a note, and none deletes a 
     }
     const saved = (await editor.content())
       .replaceAll('</div>', '/')
-      .replace(/<(\/?[\w?!-]+)[^>]*>/g, (_, tag) => (tag === 'img' || tag === 'hr' ? `<${tag}>` : ''));
+      .replace(/<(\/?[\w?!-]+)[^>]*>/g, (_, tag) => (/^(img|hr|vq-todo)$/.test(tag) ? `<${tag}>` : ''));
     expect.soft(saved.replaceAll('&nbsp;', ' ').replace(/^\n+/, ''), `${index}: ${keys}`).toBe(after);
   }
+}
+
+test('no key is lost at the blocks that begin or end a note, and none deletes a block unseen', async () => {
+  await tryEdges(await EditorPage.open(browser, 'win'), edges);
+});
+
+test('a Mac’s keys to the edges of a line select no picture beside it, and stop at no box or date', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  await editor.page.addInitScript(`Object.defineProperty(navigator, 'platform', { get: () => 'MacIntel' })`);
+  await editor.page.reload();
+  await tryEdges(editor, [
+    [picture + one + picture, 'Meta+ArrowRight', '<img>oneX/<img>'],
+    [picture + one + picture, 'Meta+ArrowLeft Meta+ArrowLeft', '<img>Xone/<img>'],
+    [`<div>${date}one</div>`, 'Meta+ArrowLeft Meta+Shift+ArrowRight', 'X/'],
+    [`<div>${box}one</div>`, 'Meta+ArrowLeft Meta+Shift+ArrowRight', '<vq-todo>X/'],
+    [`<div>${box}one</div>`, 'Control+a Delete', '<vq-todo>Xne/'],
+  ]);
 });
 
 test('a code block of empty lines is there again when the note is opened', async () => {

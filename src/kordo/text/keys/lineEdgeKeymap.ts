@@ -1,9 +1,12 @@
+import { selectTextblockStart } from 'prosemirror-commands';
 import type { ResolvedPos } from 'prosemirror-model';
 import { type Command, Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection, cellAround } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { isAtEnd, isAtStart } from '../../base/document/places';
+import { takeInSelection } from '../../base/editor/frameworkInternals';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { spareBox } from '../../base/writer/spareBox';
 import {
   edgeBehindBlock,
   elementAt,
@@ -99,6 +102,20 @@ const stepOut =
     return isStuck && (extendsSelection ? extend : toNextLine)(view, side);
   };
 
+/**
+ * Apple's keys to a row's edge. Beside a picture the framework would select that, for the next letter to replace, and
+ * beside a chip or a check box no more than this.
+ */
+const toRowEdge =
+  (arrow: 'left' | 'right', alter = 'move'): Command =>
+  ({ selection }, _dispatch, view) => {
+    if (!view || !(selection instanceof TextSelection)) return false;
+    document.getSelection()!.modify(alter, arrow, 'lineboundary');
+    takeInSelection(view);
+    view.dispatch(view.state.tr.scrollIntoView());
+    return true;
+  };
+
 /** A selection takes in code as a whole: the code's own editor has no place for one of its ends. */
 const extendByRow =
   (side: Side): Command =>
@@ -124,9 +141,14 @@ function isOnOuterRow(view: EditorView, $head: ResolvedPos, side: Side): boolean
   return here.top < edge.bottom - 1 && edge.top < here.bottom - 1;
 }
 
+/** Behind a task's box: from before it, Apple's key that deletes the rest of the line does nothing. */
+const toWords: Command = (state, dispatch, view) =>
+  selectTextblockStart(state, dispatch) && !!view && spareBox(view);
+
 const word = isApple ? 'Alt' : 'Ctrl';
 
-export const lineEdgeKeymap = {
+export const lineEdgeKeymap: Record<string, Command> = {
+  ...(isApple && { 'Ctrl-a': toWords }),
   ArrowLeft: stepOut('left'),
   ArrowRight: stepOut('right'),
   'Shift-ArrowLeft': stepOut('left', { extendsSelection: true }),
@@ -135,6 +157,10 @@ export const lineEdgeKeymap = {
   [`${word}-ArrowRight`]: stepOut('right', { byWord: true }),
   [`Shift-${word}-ArrowLeft`]: stepOut('left', { extendsSelection: true, byWord: true }),
   [`Shift-${word}-ArrowRight`]: stepOut('right', { extendsSelection: true, byWord: true }),
+  'Meta-ArrowLeft': toRowEdge('left'),
+  'Meta-ArrowRight': toRowEdge('right'),
+  'Shift-Meta-ArrowLeft': toRowEdge('left', 'extend'),
+  'Shift-Meta-ArrowRight': toRowEdge('right', 'extend'),
   'Shift-ArrowUp': extendByRow(-1),
   'Shift-ArrowDown': extendByRow(1),
   [`Shift-${word}-ArrowUp`]: extendByParagraph(-1),
