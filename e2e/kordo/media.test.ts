@@ -537,16 +537,21 @@ test('who has only read a note, and ticks a box or deletes a memo, takes that ba
   }
 });
 
-test.each(['taps', 'holds'])(
-  'on a phone the app’s menu copies and deletes the picture that one %s, and nothing of the title one wrote before',
-  async way => {
-    const editor = await openClient(browser, 'android');
+test.each([
+  ['android', 'taps'],
+  ['android', 'holds'],
+  ['mac', 'right-clicks'],
+])(
+  'on %s the app’s menu copies and deletes the picture that one %s, and nothing of the title one wrote before',
+  async (client, way) => {
+    const editor = await openClient(browser, client);
     const { page } = editor;
     await showNote(editor, media('picture'));
     const title = page.locator('vq-noteheader textarea');
-    await title.tap();
+    await title.click();
     const picture = page.locator('#vq-note img');
     if (way === 'taps') await picture.tap();
+    else if (way === 'right-clicks') await picture.click({ button: 'right' });
     else {
       const { x, y } = (await picture.boundingBox())!;
       const touchPoints = [{ x: x + 20, y: y + 20 }];

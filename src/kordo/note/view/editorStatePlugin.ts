@@ -14,6 +14,7 @@ import { isEmptyParagraph } from '../../base/lists/paragraphs';
 import { isSafariBrowser } from '../../base/page/browsers';
 import { findAncestorElement } from '../../base/page/domNodes';
 import { focusNoteTitle } from '../../base/page/focusNoteTitle';
+import { isMainPress } from '../../base/page/isMainPress';
 import { isPressedIn, mouseDownTracker } from '../../base/page/mouseDownTracker';
 import { editorStore } from '../../base/store/editorStore';
 import { cancelCountText, debouncedCountText } from '../information/textCounts';
@@ -159,8 +160,10 @@ function onMouseDown(view: EditorView, event: MouseEvent): boolean {
   const node = doc.nodeAt(pos);
   // Also when it is selected already: only by this press somebody means it. Two open it, the other button its menu.
   const isChosen = !event.button && event.detail < 2;
-  if (node && NodeSelection.isSelectable(node))
-    view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)).setMeta(pluginKeys.chosenBlock, isChosen));
+  if (!node || !NodeSelection.isSelectable(node)) return false;
+  view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)).setMeta(pluginKeys.chosenBlock, isChosen));
+  // Else the page's own selection would stay in the title, and the host's menu copy and delete there.
+  if (!isMainPress(event)) view.focus();
   return false;
 }
 
