@@ -182,6 +182,19 @@ test('a Mac’s keys to the edges of a line select no picture beside it, and sto
   ]);
 });
 
+test('a key that deletes all before the caret leaves a task its box', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(`<vq-note><div>${box}one</div></vq-note>`);
+  await page.getByText('one').click();
+  await page.keyboard.press('End');
+  const keyboard = await page.context().newCDPSession(page);
+  const key = { key: 'Backspace', modifiers: 4, commands: ['deleteToBeginningOfLine'] };
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  await expect.poll(() => editor.content()).toMatch(/<vq-todo[^>]*><\/div>/);
+});
+
 test('a code block of empty lines is there again when the note is opened', async () => {
   const editor = await EditorPage.open(browser, 'win');
   await editor.initialize();

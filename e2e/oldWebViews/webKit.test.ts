@@ -134,6 +134,12 @@ test.each([
   expect(await shownBy(kordo)).toBe(expected);
 });
 
+test('selected lines are joined by the editor, whichever key or menu of a Mac deletes them', async () => {
+  const kordo = await kordoWith('', { type: 'text', anchor: 2, head: 7 });
+  expect(await announce(kordo.page, 'deleteContent')).toBe(true);
+  expect(await shownBy(kordo)).toBe('ptnd');
+});
+
 test.each([
   ['a rule', '<hr/>', 'ptop, hr, pn, pend'],
   ['a picture', picture, 'ptop, pn, pend'],

@@ -13,7 +13,8 @@ import { backspace, del, enter, type Key, pressKey } from './pressKey';
 function keyFor({ inputType }: InputEvent, selection: Selection): Key | undefined {
   if (inputType === 'insertParagraph') return enter;
   if (inputType === 'insertLineBreak') return { ...enter, shiftKey: true };
-  if (/^delete.*Backward$/.test(inputType)) return leavesLine(selection, isAtStart) ? backspace : undefined;
+  if (/^delete(Content|.*Backward)$/.test(inputType))
+    return leavesLine(selection, isAtStart) ? backspace : undefined;
   if (/^delete.*Forward$/.test(inputType)) return leavesLine(selection, isAtEnd) ? del : undefined;
 }
 
@@ -42,12 +43,13 @@ function leaveRemovedText(view: EditorView): void {
 }
 
 /**
- * Safari's engine deletes a line's first word, or all before the caret, together with what only decorates the line's
- * start. It then writes the rest of the line anew, and chips would be left there as mere text.
+ * The web view deletes all before the caret, and Safari's engine a line's first word, too, together with a task's box and
+ * what only decorates the line's start. Safari's then writes the rest of the line anew, and chips would be left there as
+ * mere text.
  */
 function deleteLineStart(view: EditorView, event: InputEvent): boolean {
   const { selection } = view.state;
-  if (!browserChecks.isWebKit || !/^delete/.test(event.inputType)) return false;
+  if (!(browserChecks.isWebKit ? /^delete/ : /^delete.*LineBackward/).test(event.inputType)) return false;
   // For a composed word room is made beside a task's box.
   if (event.inputType === 'deleteByComposition' && besideBox(selection) !== selection) return false;
   const [range] = event.getTargetRanges();
