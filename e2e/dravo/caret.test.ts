@@ -301,6 +301,17 @@ test.each<[string, string[], string]>([
   },
 );
 
+test('a Mac’s Control+A leads to the words behind a box, too', async () => {
+  host = await DravoShellPage.open(browser, { file: 'dravo-mac' });
+  await host.show(lines('<vq-todo />milk'));
+  await host.typeAfter('milk', '');
+  const keyboard = await host.page.context().newCDPSession(host.page);
+  const key = { key: 'a', modifiers: 2, commands: ['moveToBeginningOfParagraph'] };
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  await host.page.keyboard.press('X');
+  expect(await host.saved()).toMatch(/<vq-todo[^>]*>Xmilk/);
+});
+
 const picture = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 
 test.each<[string, () => Promise<unknown>]>([

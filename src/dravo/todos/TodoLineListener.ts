@@ -11,6 +11,15 @@ function isBeside(caret: Range, checkbox: Node): boolean {
   return !String(words);
 }
 
+/** What a Mac's keys with Control do, by the names of the others. */
+const keysWithControl: Record<string, string> = {
+  a: 'Home',
+  b: 'ArrowLeft',
+  f: 'ArrowRight',
+  n: 'ArrowDown',
+  p: 'ArrowUp',
+};
+
 /** Whoever writes a line’s text anew, or deletes it, keeps the box before it, with its tick: nobody has chosen that. */
 export class TodoLineListener extends BasePlugin {
   /** A key is leading the caret to other words. */
@@ -20,8 +29,9 @@ export class TodoLineListener extends BasePlugin {
     super('dravo.listeners.TodoLineListener');
   }
 
-  override handleKeyDown({ key, shiftKey }: KeyboardEvent): void {
+  override handleKeyDown({ key: pressed, ctrlKey, shiftKey }: KeyboardEvent): void {
     this.arrive();
+    const key = (ctrlKey && keysWithControl[pressed]) || pressed;
     const [caret, checkbox] = /Left|Home/.test(key) ? this.caretAndBox() : [];
     const isAtStart = caret && checkbox && isBeside(caret, checkbox);
     this.isOnItsWay = /^(Arrow|Home|Page)/.test(key) && !shiftKey && !isAtStart;
