@@ -1,5 +1,6 @@
 import { type EditorState, NodeSelection, Plugin, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { isCodeblock } from '../../base/blocks/codeBlocks';
 import { platform } from '../../base/config/platform';
 import { clearBetween } from '../../base/document/deleteText';
@@ -106,7 +107,14 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
         return true;
       },
       handleDOMEvents: {
-        keydown: noteKey,
+        keydown(view, event) {
+          noteKey(view, event);
+          // No web view begins a word where a note has no line at all.
+          const begins = isInputMethodKey(event) && /^(?:Key|Digit)/.test(event.code);
+          const { doc } = view.state;
+          if (begins && needsHelp(view) && !Selection.findFrom(doc.resolve(0), 1, true)) makeRoom(view);
+          return false;
+        },
         keyup: noteKey,
         blur: noteKey,
         // Who plays a selected recording, or saves a file, doesn't ask for it to be replaced either.
