@@ -216,6 +216,30 @@ test('a phone shows a picture before one scrolls up to it: the text below stays 
   await page.close();
 });
 
+test('a picture that the app brings late into a table leaves the row that one reads below it in its place', async () => {
+  const editor = await open('android', 1);
+  const { page } = editor;
+  const rows = Array.from({ length: 60 }, (_, i) => {
+    const content = i === 20 ? media('picture') : '';
+    return `<tr><td><div>row${i}.</div>${content}</td></tr>`;
+  });
+  const picture = { ...resources.picture, url: '', state: 'unloaded', metaexist: false };
+  const table = `<table><col style="width: 300px;"/>${rows.join('')}</table>`;
+  await editor.setup(`<vq-note>${table}</vq-note>`, { resources: [picture] });
+  const row = page.getByText('row30.');
+  await row.evaluate(line => line.scrollIntoView());
+  await atRest(page);
+  const before = await row.boundingBox();
+  const tall = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="900"/>';
+  const url = `data:image/svg+xml,${encodeURIComponent(tall)}`;
+  await editor.call('execCommand', 'resources', { ...resources.picture, action: 'update', url });
+  await expect
+    .poll(async () => (await page.locator('#vq-note img').boundingBox())?.height)
+    .toBeGreaterThan(200);
+  expect((await row.boundingBox())!.y).toBeCloseTo(before!.y, 0);
+  await page.close();
+});
+
 test('a table is as high before it is seen as after', async () => {
   const { page } = await open('win', 300);
   const last = page.locator('vq-table').last();

@@ -6,12 +6,11 @@ import { VisibilityObserver } from './VisibilityObserver';
 const waiting: (() => void)[] = [];
 
 /**
- * Safari keeps no text in place when a block above it grows: `draw` gives one its height. Print shows hundreds at once,
- * and the page is laid out for all of them together.
+ * Safari keeps no text in place when a block above it grows, nor does any web view in a table, which scrolls by itself:
+ * `draw` gives one its height. Print shows hundreds at once, and the page is laid out for all of them together.
  */
 export function growInPlace(view: EditorView, draw: () => void): void {
-  if (CSS.supports('overflow-anchor', 'auto')) draw();
-  else if (waiting.push(draw) === 1)
+  if (waiting.push(draw) === 1)
     setTimeout(() =>
       keepingPlace(view, () =>
         flushSync(() => {
