@@ -738,6 +738,31 @@ test('on Android, a keyboard that names no keys breaks, deletes and corrects tex
     }
 });
 
+test('a Mac’s Control+A leads to the start of a row, and Control+K deletes all behind the caret', async () => {
+  const outline = await OutlinePage.load(browser);
+  const { page } = outline;
+  await page.addInitScript(`Object.defineProperty(navigator, 'platform', { get: () => 'MacIntel' })`);
+  await page.reload();
+  await outline.setup(root(node('a', { name: 'one two' })));
+  await outline.write('a', 'End');
+  const keyboard = await page.context().newCDPSession(page);
+  const key = { key: 'a', modifiers: 2, commands: ['moveToBeginningOfParagraph'] };
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  await outline.press('"X"');
+  // As Safari's engine tells of it.
+  await page.evaluate(() => {
+    const { anchorNode, anchorOffset } = getSelection()!;
+    const rest = document.createRange();
+    rest.setStart(anchorNode!, anchorOffset);
+    rest.setEnd(anchorNode!, anchorNode!.nodeValue!.length);
+    const kind = { inputType: 'deleteContentForward', bubbles: true, cancelable: true };
+    anchorNode!.parentElement!.dispatchEvent(
+      new InputEvent('beforeinput', { ...kind, targetRanges: [new StaticRange(rest)] }),
+    );
+  });
+  await expect.poll(() => outline.shape()).toBe('Root(X)');
+});
+
 test.each([true, false])('what an extension corrects stays: outline %s', async outlineModeEnabled => {
   const outline = await OutlinePage.load(browser, 'web');
   await outline.setup(root(node('a', { name: 'teh cat' })), 'web', {}, { outlineModeEnabled });

@@ -1,11 +1,11 @@
 import { ReactEditor } from 'slate-react';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
-import { shortcutKey } from '../../../common/dom/shortcutKey';
 import { namesOf } from '../../../common/text/mindMapMarks';
 import { isInAIDialog } from '../../base/ai/promptClipboard';
 import { isMobile } from '../../base/platform';
 import { useFocusedEditor } from '../../base/richText/Editor';
+import { isHotkey } from '../../base/richText/hotkeys';
 import { lastSelected } from '../../base/richText/textOffsets';
 import { writeCopiedNodes } from '../../base/tree/copiedNodes';
 import { DRAG_HOTSPOT_CLASS_NAME, NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
@@ -47,7 +47,7 @@ function handleKeyDown(event: KeyboardEvent): void {
     dispatch(cancelAllSelectedNodes());
   } else if (isInField) return;
   // The browser would select the whole page.
-  else if (shortcutKey(event) === 'a' && (event.metaKey || event.ctrlKey)) event.preventDefault();
+  else if (isHotkey('mod+a', event)) event.preventDefault();
   else if (event.key === 'Tab') event.preventDefault();
   else if (['Backspace', 'Delete'].includes(event.key) && hasSelection(getState()))
     dispatch(batchRemoveNodes());
