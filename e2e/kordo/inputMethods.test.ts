@@ -594,13 +594,13 @@ test.each(['mac', 'android'])(
 test('a word is composed in a note that has nothing but pictures', async () => {
   const editor = await openClient(browser, 'web');
   await open(editor, picture.repeat(2), 'pictures');
-  await editor.page.locator('#vq-note img').last().click();
+  await editor.page.locator('#vq-note img').first().click();
   const keyboard = await editor.page.context().newCDPSession(editor.page);
   const key = { type: 'rawKeyDown', windowsVirtualKeyCode: 229, code: 'KeyN' } as const;
   await keyboard.send('Input.dispatchKeyEvent', key);
   await composeWord(keyboard, 'n');
   await commit(keyboard);
-  await expect.poll(() => textOf(editor)).toBe('*你');
+  await expect.poll(() => textOf(editor)).toBe('你*');
 });
 
 test('Android’s Enter and Backspace act on selected blocks and lines', async () => {
