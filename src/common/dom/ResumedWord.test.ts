@@ -57,6 +57,17 @@ test('a word of which a Backspace takes the last letter once a command has drawn
   }
 });
 
+test.each([
+  ['ni hao', '你好'],
+  ['かんじ', '漢字'],
+  ['こーひー', 'コーヒー'],
+])('what is picked for %s once a command has drawn its line anew takes its place: %s', (typed, picked) => {
+  const word = new ResumedWord(() => true);
+  word.start();
+  word.update(typed);
+  expect(word.replacedBy(picked)).toBe(typed);
+});
+
 test('a word that a keyboard takes up where it stands, or glides behind a longer one, leaves that', () => {
   for (const next of ['there', 'the']) {
     const word = new ResumedWord(() => true);

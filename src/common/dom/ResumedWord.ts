@@ -48,7 +48,8 @@ export class ResumedWord {
   replacedBy(data: string): string {
     const { word } = this;
     if (!word || !/^\p{L}[\p{L}\p{M}'’-]* ?$/u.test(data)) return '';
-    const isWritten = /^[a-z' ]+$/i.test(word) && /^\p{Script=Han}/u.test(data);
+    const isWritten =
+      /^[a-z' \p{scx=Hiragana}]+$/iu.test(word) && /^[\p{Script=Han}\p{Script=Katakana}]/u.test(data);
     return isWritten || (data.length > 1 && data[0].toLowerCase() === word[0].toLowerCase()) ? word : '';
   }
 
