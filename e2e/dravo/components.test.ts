@@ -232,3 +232,33 @@ test('who resizes, aligns, views or gets back a picture and writes on keeps it',
     expect(await dravo.saved()).toMatch(/<vq-media [^>]*\/>ab<\/div>$/);
   }
 });
+
+test.each([
+  ['between lines', '%s'],
+  ['in a table', '<table>%s</table>'],
+])(
+  'a picture that the app brings late leaves the line that one reads below it in its place: %s',
+  async (_, around) => {
+    const dravo = await open();
+    const { page } = dravo;
+    // As in Safari.
+    await page.addStyleTag({ content: '* { overflow-anchor: none }' });
+    const hash = 'a'.repeat(32);
+    const rows = Array.from({ length: 60 }, (_, i) => {
+      const content = `<div>line ${i}.</div>${i === 20 ? `<div><vq-media hash="${hash}" type="image/png"/></div>` : ''}`;
+      return around === '%s' ? content : `<tr><td>${content}</td></tr>`;
+    });
+    await dravo.show(around.replace('%s', rows.join('')));
+    const line = page.getByText('line 30.');
+    await line.evaluate(async element => {
+      element.scrollIntoView();
+      await new Promise(resolve => addEventListener('scroll', resolve, { once: true }));
+    });
+    const before = await line.boundingBox();
+    const tall = '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="700"/>';
+    const url = `data:image/svg+xml,${encodeURIComponent(tall)}`;
+    await dravo.exec('resources', { action: 'update', hash, url, state: 'loaded' });
+    await expect.poll(async () => (await boxOf(dravo, 'vq-note img')).height).toBeGreaterThan(500);
+    await expect.poll(async () => (await line.boundingBox())?.y).toBeCloseTo(before!.y, 0);
+  },
+);

@@ -12,7 +12,9 @@ function firstShown(parent: Element): Element | null {
   }
   const found = blocks[from];
   if (!found) return null;
-  return (isBlockNode(found.firstElementChild) && firstShown(found)) || found;
+  // The rows of a table stand behind its columns.
+  const lines = found instanceof HTMLTableElement ? found.tBodies[0] : found;
+  return (isBlockNode(lines?.firstElementChild) && firstShown(lines)) || found;
 }
 
 /** What somebody reads stays where it is while all lines change their height. */
