@@ -567,3 +567,19 @@ test.each([
     expect(await editor.content()).not.toContain('vq-media');
   },
 );
+
+test.each([
+  ['code', codeBlock('code'), '.cm-content'],
+  ['an attached text', media('text'), ':text("some words")'],
+])('a key is for the selected picture that ends a note below %s', async (_, block, shown) => {
+  const editor = await openClient(browser, 'web');
+  const { page } = editor;
+  await editor.setup(`<vq-note><div>one</div>${block}${media('picture')}</vq-note>`, {
+    editable: true,
+    resources: Object.values(resources),
+  });
+  await page.locator(shown).waitFor();
+  await page.locator('#vq-note img').click();
+  await page.keyboard.type('x');
+  expect(await editor.content()).toMatch(/>one<.*>x<\/div><\/vq-note>/s);
+});

@@ -1,4 +1,4 @@
-import { EditorState, NodeSelection, type Transaction } from 'prosemirror-state';
+import { EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { ReplaceStep } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
@@ -84,10 +84,19 @@ function onFocus(view: EditorView): void {
   window.addEventListener('touchmove', stop, { capture: true, once: true, passive: true });
 }
 
+/** Behind code, or text to read, Chrome leaves a selected block for the note's first line as the key comes. */
+function hasLeftBlock(view: EditorView): boolean {
+  const { selection, doc } = view.state;
+  const { isCollapsed, anchorNode, anchorOffset } = document.getSelection()!;
+  if (!(selection instanceof NodeSelection && isCollapsed && view.dom.contains(anchorNode))) return false;
+  return view.posAtDOM(anchorNode!, anchorOffset) === Selection.atStart(doc).from;
+}
+
 /** Before any rule for the key, which goes by where the caret stands. */
 function onKeyDown(view: EditorView, event: KeyboardEvent): void {
   leaveCaretToPerson(view);
-  if (!isInputMethodKey(event)) takeInSelection(view);
+  if (hasLeftBlock(view)) showSelection(view);
+  else if (!isInputMethodKey(event)) takeInSelection(view);
   // A word begins in place of what the note takes to be selected.
   else if (!view.composing) takeInMovedCaret(view);
 }
