@@ -269,6 +269,24 @@ test('what one writes in a thread stays, whatever others do to its text and to t
   expect(await draft.inputValue()).toBe('begun\nlast one');
 });
 
+test.each(['Control+Enter', 'Escape'])(
+  'who ends a comment by %s whose words another has deleted writes on in their line',
+  async key => {
+    const { writers } = await share(lines('one', 'two three four', 'five'));
+    const [ana, ben] = writers;
+    await ana.select('three');
+    await ana.host.exec('comment');
+    await ana.page.getByPlaceholder('Add a comment...').and(ana.page.locator(':focus')).waitFor();
+    if (key !== 'Escape') await ana.page.keyboard.type('why?');
+    await ben.select('three');
+    await ben.host.exec('delete');
+    await settled(writers);
+    await ana.page.keyboard.press(key);
+    await ana.page.keyboard.type('!');
+    expect((await settled(writers))[1]).toContain('!');
+  },
+);
+
 test('who is done with a comment, or gives it up, writes on behind its words', async () => {
   const { writers } = await share(lines('one two three'), 1);
   const [writer] = writers;

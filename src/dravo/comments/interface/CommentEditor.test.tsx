@@ -74,7 +74,7 @@ test.each(kinds)(
     const write = (words: string) => () => userEvent.fill(field, words);
     const pressEnter = () => userEvent.type(field, '{Control>}{Enter}{/Control}');
     const press = (name: string) => () => userEvent.click(page.getByRole('button', { name, exact: true }));
-    const sent = () => execCommand.mock.calls.filter(([, each]) => 'text' in (each as object));
+    const sent = () => execCommand.mock.calls.filter(([, each]) => 'text' in Object(each));
 
     expect(await inNewBox(props, write(`${start}half`))).toBe(start);
     expect(await inNewBox(other)).toBe('');

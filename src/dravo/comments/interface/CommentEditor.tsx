@@ -13,6 +13,7 @@ import { useOpenEdit } from '../../../common/note/useNote';
 import { useActionsInSight } from '../../../common/ui/controls/useActionsInSight';
 import { AnchoredTooltip } from '../../../common/ui/tooltip/AnchoredTooltip';
 import { noteLives } from '../../base/editor/noteLives';
+import { pageCommands } from '../../base/host/pageCommands';
 import { loc } from '../../base/l10n/loc';
 import { goOnBehind } from '../markers';
 import { CommentContent, pageRect, personIn } from '../markup/CommentContent';
@@ -103,11 +104,14 @@ export function CommentEditor(props: CommentEditorProps) {
     if (!source) drafts.delete(draftKey);
   }
 
+  /** Somebody may have deleted the commented words meanwhile. */
+  const writeOn = () => goOnBehind(threadId) || pageCommands().execCommand('focus');
+
   function submit(): void {
     const markup = content.getRichText();
     const { source } = content;
     if (editing) {
-      goOnBehind(threadId);
+      writeOn();
       if (sendComment(markup ? { action: 'edit', id, text: markup } : { action: 'remove', id }))
         drafts.delete(draftKey);
       return;
@@ -115,13 +119,13 @@ export function CommentEditor(props: CommentEditorProps) {
     setText('');
     if (!sendComment({ action: 'insert', threadId, text: markup })) setText(source);
     // A reply's box stays ready for the next one, unless it was sent by its button, which goes.
-    else if (initiater || document.activeElement !== area.current) goOnBehind(threadId);
+    else if (initiater || document.activeElement !== area.current) writeOn();
   }
 
   function cancel(): void {
     drafts.delete(draftKey);
     if (editing || initiater) {
-      goOnBehind(threadId);
+      writeOn();
       sendComment(editing ? { action: 'canceledit', id } : { action: 'highlight' });
     } else {
       setText('');
