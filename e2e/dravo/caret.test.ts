@@ -37,6 +37,8 @@ test.each([
   ['table', 'yz', 1, ['Home', 'Shift+ArrowLeft', 'X'], 'ab Xyz'],
   ['table', 'yz', 1, ['Home', 'Shift+ArrowLeft', 'Shift+ArrowRight', 'X'], 'ab [ cd ef ] Xyz'],
   ['table', 'ab', 1, ['End', 'Shift+ArrowRight', 'Shift+ArrowLeft', 'X'], 'abX [ cd ef ] yz'],
+  ['table', 'cd', 1, [...Array(3).fill('Control+Shift+ArrowRight'), 'Backspace', 'X'], 'ab [ cX ef ] yz'],
+  ['table', 'cd', 1, [...Array(3).fill('Control+Shift+ArrowLeft'), 'Backspace', 'X'], 'ab [ Xd ef ] yz'],
   ['table', 'ab', 1, ['Shift+ArrowDown', 'Home', 'X'], 'ab [ Xcd ef ] yz'],
   ['table', 'yz', 1, ['ArrowUp', 'X'], 'ab [ cdX ef ] yz'],
   ['rule', 'ab', 1, ['End', 'ArrowRight', 'X'], 'ab - Xyz'],

@@ -1,6 +1,6 @@
 import { zeroWidthSpace } from '../base/dom/emptiness';
 import { isBr, isTextNode, isVqtable } from '../base/dom/nodeKinds';
-import { closest, endContent, startContent } from '../base/dom/walkNodes';
+import { closest, endContent, getNodeLength, startContent } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
 import { takeEvent } from '../base/field/takeEvent';
 import { touching } from '../base/input/touch';
@@ -62,6 +62,18 @@ function selectText(cell: Cell): void {
   selectRange(range);
 }
 
+/** Who selects the last words of a cell with a key too many doesn't mean the whole cell, and what is beside it. */
+function stayInCell(): boolean {
+  const selection = document.getSelection()!;
+  const { anchorNode, focusNode } = selection;
+  const cell = tdFor(anchorNode);
+  if (!cell || !focusNode || cell.contains(focusNode)) return false;
+  const isBehind = cell.compareDocumentPosition(focusNode) & Node.DOCUMENT_POSITION_FOLLOWING;
+  const edge = isBehind ? endContent(cell) : startContent(cell);
+  selection.extend(edge, isBehind ? getNodeLength(edge) : 0);
+  return true;
+}
+
 /** Keys in tables, and what a selection means there. */
 export class TableKeys extends BasePlugin {
   override readonly activeOnUneditableFields = true;
@@ -71,6 +83,8 @@ export class TableKeys extends BasePlugin {
   /** How far to the right the caret stood when it began to move up or down outside the tables. */
   private caretX: number | null = null;
   private tableOffsets: number[] | null = null;
+  /** A key is extending the selection by a word. */
+  private selectsWord = false;
 
   constructor() {
     super('dravo.listeners.TableKeys');
@@ -100,6 +114,7 @@ export class TableKeys extends BasePlugin {
     const editor = this.editor!;
     if (editor.readOnly) return false;
     this.lastKeyState = null;
+    this.selectsWord = event.shiftKey && (event.altKey || event.ctrlKey) && /Left|Right/.test(event.key);
     this.arrow = event.key.startsWith('Arrow') && !event.shiftKey ? event.key : null;
     const [table, cell] = [getActive(), getActiveCell()];
     const range = !cell && /Up|Down/.test(this.arrow ?? '') && editor.getRange();
@@ -266,6 +281,9 @@ export class TableKeys extends BasePlugin {
   }
 
   private followSelection(range: Range): void {
+    const { selectsWord } = this;
+    this.selectsWord = false;
+    if (selectsWord && !exists() && stayInCell()) return;
     const key = this.lastKeyState;
     this.lastKeyState = null;
     const state = processRange(
