@@ -7,18 +7,20 @@ import { simplifyForeignContent } from '../../base/vqml/foreignContent';
 import type { AIResultBlock } from './answerTypes';
 import { renderAIResultHtml } from './renderAIResultHtml';
 
-/** A paragraph with line breaks becomes several, as does a list with a table or picture in it: each has an id of its own. */
+/**
+ * A paragraph with line breaks becomes several, as does a list with a table or picture in it: the first goes on as what it
+ * was, and each has an id of its own.
+ */
 function withIds(nodes: readonly Node[], { id, requestId }: AIResultBlock): Node[] {
   const known = new Set();
   return nodes.map((node, index) => {
     const { attrs, type } = node;
     if (!type.spec.attrs || !('aiBlockId' in type.spec.attrs)) return node;
-    if (attrs.aiBlockId && !known.has(attrs.aiBlockId)) {
-      known.add(attrs.aiBlockId);
-      return node;
-    }
-    const ids = { aiBlockId: `${id}.${index}`, aiRequestId: requestId ?? '' };
-    return type.create({ ...attrs, ...ids }, node.content, node.marks);
+    const own = attrs.aiBlockId || id;
+    const aiBlockId = known.has(own) ? `${id}.${index}` : own;
+    known.add(aiBlockId);
+    if (attrs.aiBlockId === aiBlockId) return node;
+    return type.create({ ...attrs, aiBlockId, aiRequestId: requestId ?? '' }, node.content, node.marks);
   });
 }
 

@@ -30,6 +30,12 @@ function replaceBlocks(
   added: readonly Node[],
   nameOf: NameOf,
 ): void {
+  // What comes below a single block leaves that as it is.
+  if (removed.length === 1 && added.length > 1 && !isAnother(removed[0], added[0], nameOf)) {
+    replaceBlocks(tr, end, [], added.slice(1), nameOf);
+    replaceBlocks(tr, end, removed, added.slice(0, 1), nameOf);
+    return;
+  }
   if (removed.length !== added.length) {
     const slice = new Slice(Fragment.fromArray([...added]), 0, 0);
     tr.step(new ReplaceStep(end - sizeOf(removed), end, slice));
@@ -41,9 +47,10 @@ function replaceBlocks(
     const [old, next] = [removed[i], added[i]];
     to -= old.nodeSize;
     if (isSame(old, next)) continue;
-    if (!old.isLeaf && old.sameMarkup(next) && !isAnother(old, next, nameOf))
+    if (!old.isLeaf && old.type === next.type && !isAnother(old, next, nameOf)) {
+      if (!old.sameMarkup(next)) tr.setNodeMarkup(to, null, next.attrs, next.marks);
       replaceChanged(tr, old, next, nameOf, to + 1);
-    else tr.step(new ReplaceStep(to, to + old.nodeSize, new Slice(Fragment.from(next), 0, 0)));
+    } else tr.step(new ReplaceStep(to, to + old.nodeSize, new Slice(Fragment.from(next), 0, 0)));
   }
 }
 

@@ -236,3 +236,25 @@ test('who has deleted the line above before the first word can undo that below a
   await vi.waitFor(() => expect(shown(view)).toBe('p(one) p(below)'));
   while (shown(view) !== 'p(above) p(below)') expect(stepNote(view, 'undo')).toBe(true);
 });
+
+test.each([
+  ['of a letter', 'one', '\ntwo'],
+  ['of an item', '- one', '\n  two'],
+  ['of a quote', '> one', '\n> two'],
+])(
+  'who writes in a line %s as the next one comes goes on there, and undo takes that back alone',
+  async (_, begun, next) => {
+    const gateway = new TestGateway();
+    const view = showMarkup('<div>above|</div><div>below</div>');
+    run('aiRequest', {} as never);
+    await gateway.send('CONTENT', { text: begun });
+    await vi.waitFor(() => expect(shown(view)).toContain('p(one)'));
+    typeText(view, 'm');
+    await gateway.send('CONTENT', { text: next });
+    await vi.waitFor(() => expect(shown(view)).toContain('two'));
+    typeText(view, 'y');
+    expect(shown(view)).toContain('p(onemy) p(two)');
+    while (/m|y/.test(shown(view))) expect(stepNote(view, 'undo')).toBe(true);
+    expect(shown(view)).toContain('p(one) p(two)');
+  },
+);
