@@ -157,6 +157,9 @@ export class AIWriter extends AIBlockManager {
     this.isResponseEnd = true;
     this.status = AIWriteStatus.UnStart;
     this.taskQueue = [];
+    // Who has it go on later has that behind what the note shows.
+    const record = this.begun && this.aiWriteRecordList.at(-1);
+    if (record) record.originMessageText = withoutBegunLine(record.originMessageText);
     this.begun = undefined;
     this.requestId = null;
     if (clearRecords) this.aiWriteRecordList = [];

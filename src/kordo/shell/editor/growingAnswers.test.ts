@@ -258,3 +258,18 @@ test.each([
     expect(shown(view)).toContain('p(one) p(two)');
   },
 );
+
+test('an answer that was stopped goes on behind what the note has of it', async () => {
+  const gateway = new TestGateway();
+  const view = showMarkup('<div>above|</div><div>below</div>');
+  run('aiRequest', {} as never);
+  await gateway.send('CONTENT', { text: 'it costs\n$1,200' });
+  const typed = () => view.AIHelper!.aiWriteRecordList.at(-1)?.originMessageText;
+  await vi.waitFor(() => expect(typed()).toContain('$1,200'));
+  run('aiStop');
+  expect(shown(view)).toBe('p(above) p(it costs) p(below)');
+  run('aiContinue');
+  await gateway.say('$1,200 a month');
+  await vi.waitFor(() => expect(shown(view)).toBe('p(above) p(it costs) p($1,200 a month) p(below)'));
+  expect(atob(gateway.sent('stream-v2').at(-1)!.body.description)).toContain('"continueAfter":"it costs"');
+});
