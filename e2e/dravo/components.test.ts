@@ -254,6 +254,9 @@ test.each([
       element.scrollIntoView();
       await new Promise(resolve => addEventListener('scroll', resolve, { once: true }));
     });
+    // What one writes moves the lines, too, and stays.
+    await line.click();
+    for (const key of ['Home', 'Enter', 'Enter', 'Enter']) await page.keyboard.press(key);
     const before = await line.boundingBox();
     const tall = '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="700"/>';
     const url = `data:image/svg+xml,${encodeURIComponent(tall)}`;

@@ -9,6 +9,8 @@ export class SmartScrollListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   private timer?: ReturnType<typeof setTimeout>;
   private place?: ReadingPlace;
+  /** Where the page was as the place was noted. */
+  private scrolled = 0;
   private cancelNote?: Untie;
   private width = window.innerWidth;
 
@@ -19,18 +21,29 @@ export class SmartScrollListener extends BasePlugin {
   override registerFieldObject(editor: Editor): void {
     super.registerFieldObject(editor);
     this.place = new ReadingPlace(editor.field);
+    editor.on('change', () => this.notePlaceSoon());
+    editor.listen(editor.field, 'load', () => this.keepPlace(), true);
+  }
+
+  /** Safari keeps no text in place when a picture above it has come, nor does any web view in a table. */
+  private keepPlace(): void {
+    // Whoever has just led the page elsewhere is heard of in a moment.
+    if (window.scrollY !== this.scrolled) return;
+    this.place?.restore();
+    this.scrolled = window.scrollY;
+  }
+
+  private notePlace(): void {
+    this.place?.note();
+    this.scrolled = window.scrollY;
   }
 
   private notePlaceSoon(): void {
     this.cancelNote?.();
-    this.cancelNote = this.editor?.life.requestFrame(() => this.place?.note());
+    this.cancelNote = this.editor?.life.requestFrame(() => this.notePlace());
   }
 
   override handleScroll(): void {
-    this.notePlaceSoon();
-  }
-
-  override handleDelayedChange(): void {
     this.notePlaceSoon();
   }
 

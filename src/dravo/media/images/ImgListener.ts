@@ -6,7 +6,6 @@ import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
 import { loc } from '../../base/l10n/loc';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { ReadingPlace } from '../../base/range/ReadingPlace';
 import { fromInfo, selectFromInfo } from '../../base/range/rangePoints';
 import { linkData } from '../resources/linkData';
 import { isResource } from '../resources/resource';
@@ -151,7 +150,6 @@ export class ImgListener extends BasePlugin<ImageClient> {
     editor.on(EventType.ZOOM_CHANGED, layoutResizer);
     for (const type of ['error', 'load'])
       editor.listen(editor.field, type, event => this.markMissing(event), true);
-    this.keepReadingPlace(editor);
     // The connection is back.
     editor.listen(window, 'online', () => fetchMissing(editor.field.querySelectorAll('img'), editor));
     editor.on(IMAGE_SELECTION, () => {
@@ -159,23 +157,6 @@ export class ImgListener extends BasePlugin<ImageClient> {
       if (image) presentImagePopoverMenu(image, editor);
       else clearPopoverMenu();
     });
-  }
-
-  /** Safari keeps no text in place when a picture above it has come, nor does any web view in a table. */
-  private keepReadingPlace(editor: Editor): void {
-    const place = new ReadingPlace(editor.field);
-    let scrolled = 0;
-    editor.listen(window, 'scroll', () => {
-      scrolled = window.scrollY;
-      place.note();
-    });
-    const restore = () => {
-      // Whoever has just led the page elsewhere is heard of in a moment.
-      if (window.scrollY !== scrolled) return;
-      place.restore();
-      scrolled = window.scrollY;
-    };
-    editor.listen(editor.field, 'load', restore, true);
   }
 
   /** What can't be fetched looks like what is still to come. */
