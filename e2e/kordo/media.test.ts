@@ -583,3 +583,26 @@ test.each([
   await page.keyboard.type('x');
   expect(await editor.content()).toMatch(/>one<.*>x<\/div><\/vq-note>/s);
 });
+
+test.each([
+  ['a rule', '<hr/>', '.kordo-hr'],
+  ['pasted markup', '<svg><path d="M0 0h9"></path></svg>', 'foreign-content .header'],
+])('the app’s menu deletes %s that is right-clicked, and no letter', async (_, block, shown) => {
+  const editor = await openClient(browser, 'mac');
+  await showNote(editor, block);
+  await editor.page.getByText('Before').click();
+  await editor.page.locator(shown).click({ button: 'right' });
+  await editor.call('execCommand', 'delete');
+  expect(await editor.content()).toMatch(/>Before<\/div><div[^>]*>After</);
+});
+
+test.each(['android', 'ios'])(
+  'a picture that is tapped before anything else on %s takes a key',
+  async client => {
+    const editor = await openClient(browser, client);
+    await showNote(editor, media('picture'));
+    await editor.page.locator('#vq-note img').tap();
+    await editor.page.keyboard.press('Backspace');
+    expect(await editor.content()).toMatch(/>Before<\/div><div[^>]*>After</);
+  },
+);

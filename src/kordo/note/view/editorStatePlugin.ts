@@ -153,7 +153,7 @@ function onMouseDown(view: EditorView, event: MouseEvent): boolean {
   const above = (matches: (element: HTMLElement) => boolean) =>
     findAncestorElement(event.target as globalThis.Node, matches, 'VQ-NOTE', true);
   if (above(element => element.getAttribute('stop-event') === 'true')) return true;
-  const block = above(element => element.classList.contains('kordo-block-inner'));
+  const block = above(element => element.matches('.kordo-block-inner, .kordo-hr, foreign-content .header'));
   if (!block) return false;
   const pos = view.posAtDOM(block, 0);
   const { doc, tr } = view.state;
