@@ -35,7 +35,10 @@ function takeKeysOfPage(view: EditorView): () => void {
     // An open menu has answered its keys by now.
     if (event.defaultPrevented || event.target !== document.body || !view.editable) return;
     if (!/^(?:.|Enter|Backspace|Delete)$/u.test(event.key)) return;
-    if (!view.dom.contains(document.getSelection()!.anchorNode)) return;
+    const { anchorNode } = document.getSelection()!;
+    // A block that is tapped first of all is selected in the note alone.
+    if (anchorNode ? !view.dom.contains(anchorNode) : !(view.state.selection instanceof NodeSelection))
+      return;
     view.focus();
     keyToFocus(event);
   };
