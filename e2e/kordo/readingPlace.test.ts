@@ -224,7 +224,7 @@ test('a picture that the app brings late into a table leaves the row that one re
     return `<tr><td><div>row${i}.</div>${content}</td></tr>`;
   });
   const picture = { ...resources.picture, url: '', state: 'unloaded', metaexist: false };
-  const table = `<table><col style="width: 300px;"/>${rows.join('')}</table>`;
+  const table = `<table><col style="width: 120px;"/>${rows.join('')}</table>`;
   await editor.setup(`<vq-note>${table}</vq-note>`, { resources: [picture] });
   const row = page.getByText('row30.');
   await row.evaluate(line => line.scrollIntoView());

@@ -137,9 +137,13 @@ const tellSearch = () => {
 };
 
 function ImageNodeView(block: NodeViewProps) {
-  const { node, view, getPos, selected, decorations } = block;
+  const { node, view, getPos, selected, decorations, dom } = block;
   const { width, height, state, hash, reference, marks, type, uploadstate } = node.attrs;
   const [size, setSize] = useState<PictureSize>();
+  /** Of the row that stood for the picture until the host had it; in a table's narrow column that wraps. */
+  const [rowHeight] = useState(
+    () => dom.querySelector<HTMLElement>('.resource-placeholder')?.offsetHeight ?? 50,
+  );
   const address = addressOf(block);
   /** The address at which nothing could be fetched. */
   const [failed, setFailed] = useState<string>();
@@ -181,8 +185,8 @@ function ImageNodeView(block: NodeViewProps) {
   ];
   const boxStyle: CSSProperties = {
     width: isBroken ? 'auto' : widths.box,
-    // As high as the row, with its margins, that stood for it until the host had it: else the text below would jump up.
-    minHeight: size || isBroken ? undefined : 58,
+    // With the row's margins: else the text below would jump up.
+    minHeight: size || isBroken ? undefined : rowHeight + 8,
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: what the pointer brings up here, the keyboard reaches by selecting the block.
