@@ -1,3 +1,4 @@
+import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { convertDomToDarkMode } from '../../base/colours/darkmode';
 import { liftOutOf } from '../../base/dom/liftOutOf';
@@ -141,24 +142,26 @@ export class Crypt extends SingleCommand {
     this.asked = undefined;
     const { id, src, plainText } = cryptInfo;
     const placeholder = createCryptoPlaceholder({ id, src, plainText, cipherText, cipher, length, hint });
-    const writer = this.writerBeside(range);
+    const writeOn = this.writerBeside(range);
     // In view mode nothing would be deleted, and the text would stay beside its cipher text.
     editor.enterEditMode({ focus: false });
     selectRange(range);
     editor.execCommand('delete', 'selection');
     editor.getRange()!.insertNode(placeholder);
     placeholder.parentNode?.normalize();
-    if (writer) selectRange(writer);
+    if (writeOn) writeOn();
     else placeCaretAfter(placeholder);
     editor.dispatchChange();
     return true;
   }
 
   /** The host may take long over a text. Who has gone on elsewhere meanwhile writes on there. */
-  private writerBeside(place: Range): Range | undefined {
-    const now = this.editor!.getRange();
+  private writerBeside(place: Range): (() => unknown) | undefined {
+    const title = fieldInUse();
+    if (title) return () => title.focus({ preventScroll: true });
+    const now = this.editor!.getRange()?.cloneRange();
     const isBeside = now && place.comparePoint(now.startContainer, now.startOffset) !== 0;
-    return isBeside ? now.cloneRange() : undefined;
+    return isBeside ? () => selectRange(now) : undefined;
   }
 
   private applyDecryption({ cryptInfo, plainText }: NonNullable<CryptValue['decrypt']>): boolean {
@@ -195,13 +198,13 @@ export class Crypt extends SingleCommand {
     const blocks = fitContent(content, section.parentNode!);
     const caret = document.createRange();
     caret.selectNode(section);
-    const writer = this.writerBeside(caret);
+    const writeOn = this.writerBeside(caret);
     caret.collapse(true);
     editor.dispatchBeforeChange();
     section.remove();
     // Its first and last lines go on in the line around it, as they did before they were encrypted.
     paste(blocks.length ? blocks : [createParagraph()], caret, false);
-    if (writer) selectRange(writer);
+    writeOn?.();
     editor.dispatchChange();
     return true;
   }

@@ -134,6 +134,20 @@ test('who writes on elsewhere while the host encrypts or decrypts a text stays t
   expect(plainText(editor.field)).toContain('my secret wordabc');
 });
 
+test('who writes in a title meanwhile goes on there, too', async () => {
+  const { id } = await askToEncrypt();
+  const title = document.createElement('textarea');
+  document.body.append(title);
+  onTestFinished(() => title.remove());
+  title.focus();
+  await userEvent.keyboard('a');
+  run({ encrypt: { cryptInfo: { id }, cipherText: 'zz', cipher: 'AES' } });
+  await userEvent.keyboard('b');
+  run({ decrypt: { cryptInfo: { id, revert: true }, plainText: 'secret' } });
+  await userEvent.keyboard('c');
+  expect(title.value).toBe('abc');
+});
+
 test('an answer for the note before changes no section that has the same id', async () => {
   const encrypt = vi.fn();
   const decrypt = vi.fn();
