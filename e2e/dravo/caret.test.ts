@@ -23,6 +23,7 @@ const drawn = () =>
 const table = `<table><tr><td>${lines('cd')}</td><td>${lines('ef')}</td></tr></table>`;
 const between = {
   table,
+  picture: table.replace('cd</div>', 'cd</div><div><vq-media hash="aa" type="image/png" /></div>'),
   rule: '<hr />',
   line: lines('cd'),
   list: `<ul><li>${lines('cd')}</li></ul>`,
@@ -39,6 +40,14 @@ test.each([
   ['table', 'ab', 1, ['End', 'Shift+ArrowRight', 'Shift+ArrowLeft', 'X'], 'abX [ cd ef ] yz'],
   ['table', 'cd', 1, [...Array(3).fill('Control+Shift+ArrowRight'), 'Backspace', 'X'], 'ab [ cX ef ] yz'],
   ['table', 'cd', 1, [...Array(3).fill('Control+Shift+ArrowLeft'), 'Backspace', 'X'], 'ab [ Xd ef ] yz'],
+  ['picture', 'cd', 1, [...Array(4).fill('Control+Shift+ArrowRight'), 'Backspace', 'X'], 'ab [ cX ef ] yz'],
+  [
+    'table',
+    'cd',
+    1,
+    ['End', 'Shift+ArrowRight', 'Control+Shift+ArrowRight', 'Backspace', 'X'],
+    'ab [ X ] yz',
+  ],
   ['table', 'ab', 1, ['Shift+ArrowDown', 'Home', 'X'], 'ab [ Xcd ef ] yz'],
   ['table', 'yz', 1, ['ArrowUp', 'X'], 'ab [ cdX ef ] yz'],
   ['rule', 'ab', 1, ['End', 'ArrowRight', 'X'], 'ab - Xyz'],
@@ -62,6 +71,7 @@ test.each([
     .replace(/<table[^>]*>/, ' [ ')
     .replace('</table>', ' ] ')
     .replace(/<hr[^>]*>/, ' - ')
+    .replace(/<vq-media[^>]*>/, ' * ')
     .replace(/(\s|<[^>]*>)+/g, ' ');
   expect(shown.trim()).toBe(expected);
 });

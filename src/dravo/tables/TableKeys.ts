@@ -1,6 +1,6 @@
 import { zeroWidthSpace } from '../base/dom/emptiness';
 import { isBr, isTextNode, isVqtable } from '../base/dom/nodeKinds';
-import { closest, endContent, getNodeLength, startContent } from '../base/dom/walkNodes';
+import { closest, endContent, startContent } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
 import { takeEvent } from '../base/field/takeEvent';
 import { touching } from '../base/input/touch';
@@ -51,7 +51,7 @@ const formatCommands: Record<string, string> = {
 };
 
 /** A range around the cell's own content would select the cell as a whole. */
-function selectText(cell: Cell): void {
+function textRange(cell: Cell): Range {
   const [first, last] = [startContent(cell), endContent(cell)];
   const range = document.createRange();
   if (isTextNode(first)) range.setStart(first, 0);
@@ -59,7 +59,7 @@ function selectText(cell: Cell): void {
   if (isTextNode(last)) range.setEnd(last, last.length);
   else if (isBr(last)) range.setEndBefore(last);
   else range.setEndAfter(last);
-  selectRange(range);
+  return range;
 }
 
 /** Who selects the last words of a cell with a key too many doesn't mean the whole cell, and what is beside it. */
@@ -69,8 +69,9 @@ function stayInCell(): boolean {
   const cell = tdFor(anchorNode);
   if (!cell || !focusNode || cell.contains(focusNode)) return false;
   const isBehind = cell.compareDocumentPosition(focusNode) & Node.DOCUMENT_POSITION_FOLLOWING;
-  const edge = isBehind ? endContent(cell) : startContent(cell);
-  selection.extend(edge, isBehind ? getNodeLength(edge) : 0);
+  const { startContainer, startOffset, endContainer, endOffset } = textRange(cell);
+  if (isBehind) selection.extend(endContainer, endOffset);
+  else selection.extend(startContainer, startOffset);
   return true;
 }
 
@@ -124,7 +125,9 @@ export class TableKeys extends BasePlugin {
     if (!table || !cell) return false;
     // A shortcut works where the browser's range is.
     if (exists(table)) parkCaret();
-    if (event.metaKey || event.ctrlKey || event.altKey) return false;
+    // Selected cells grow by one, where a text does by words or lines.
+    const growsCells = event.shiftKey && event.key.startsWith('Arrow') && exists(table);
+    if ((event.metaKey || event.ctrlKey || event.altKey) && !growsCells) return false;
     if (['Backspace', 'Delete'].includes(event.key) || isUnnamed(event)) return false;
     if (exists(table) && this.pressInSelection(event, table, cell)) return takeEvent(event);
     if (event.key === 'Tab' && !this.isInList()) {
@@ -232,7 +235,7 @@ export class TableKeys extends BasePlugin {
       target = nextCell(cell, true);
     }
     if (!target) return;
-    selectText(target);
+    selectRange(textRange(target));
     setActive(target, target);
     scrollCellIntoView(target);
   }
