@@ -779,6 +779,28 @@ test.each([true, false])('what an extension corrects stays: outline %s', async o
   await expect.poll(() => outline.shape()).toBe('Root(there, the! cats)');
 });
 
+test.each([true, false])(
+  'lines that an extension writes over words stand there: outline %s',
+  async outlineModeEnabled => {
+    const outline = await OutlinePage.load(browser, 'web');
+    const text = { name: 'one two six', html: '<p>one <strong>two</strong> six</p>' };
+    await outline.setup(root(node('a', text)), 'web', {}, { outlineModeEnabled });
+    if (outlineModeEnabled) await outline.write('a');
+    else await outline.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'a')));
+    await outline.page.evaluate(() => {
+      const texts = document.activeElement!.querySelectorAll('[data-slate-string]');
+      getSelection()!.setBaseAndExtent(texts[0].firstChild!, 2, texts[2].firstChild!, 2);
+      document.execCommand('insertText', false, 'X\nY');
+    });
+    await outline.press('"!"');
+    const html = async () => (await outline.saved()).children![0].html!.replace(/ style='[^']*'/g, '');
+    await expect.poll(html).toBe('<p>onX</p><p>Y!ix</p>');
+    await outline.exec('undo');
+    await outline.exec('undo');
+    expect(await html()).toBe(text.html);
+  },
+);
+
 test.each([
   [true, 'Root(a(bwo!))'],
   [false, 'Root(a bwo(!))'],

@@ -36,7 +36,7 @@ import { resumedWord } from './resumedWord';
 import { toggleMark } from './richTextCommands';
 import { SelectionMenu } from './SelectionMenu';
 import { takeCorrection } from './takeCorrection';
-import { takeInUntold } from './takeInUntold';
+import { takeInUntold, watchPage } from './takeInUntold';
 import { chooseMarks } from './writingPlace';
 
 function Block({ element, attributes, children }: RenderElementProps) {
@@ -201,6 +201,12 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
   const word = useMemo(() => resumedWord(editor), [editor]);
   /** What the browser has said that it will write. */
   const announced = useRef<InputEvent>(undefined);
+  const changes = useRef<MutationObserver>(undefined);
+
+  useEffect(() => {
+    changes.current = watchPage(editor);
+    return () => changes.current?.disconnect();
+  }, [editor]);
 
   // The same function as long as it can be: with another, the editor listens anew.
   const onBeforeInput = useCallback(
@@ -280,7 +286,8 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
         onInput={event => {
           const isTold = announced.current?.defaultPrevented === false;
           announced.current = undefined;
-          if (!isTold && !IS_ANDROID) takeInUntold(editor);
+          if (!isTold && !IS_ANDROID && changes.current)
+            takeInUntold(editor, changes.current, text => insertLetters(editor, text));
           takeInLetters(editor);
           coverPlaceholder(editor, event.currentTarget);
         }}

@@ -1,47 +1,85 @@
 import { flushSync } from 'react-dom';
-import { Editor, Text } from 'slate';
+import { Editor, Range, Transforms } from 'slate';
 import { IS_NODE_MAP_DIRTY } from 'slate-dom';
 import { ReactEditor } from 'slate-react';
 import { sharedEnds } from '../../../common/data/commonPairs';
+import { blockTags } from './blocks';
 import { isWordOpen } from './blocksAsShown';
-import { rangeOnPage } from './catchUpSelection';
-import type { RichTextEditor, RichTextLeaf } from './RichTextEditor';
+import type { RichTextEditor } from './RichTextEditor';
+import { allLetters, pointAt } from './textOffsets';
 
-/** The letters that the page shows for a text. Undefined where it can't say: what ends in a line break is drawn with two. */
-function lettersOnPage(editor: RichTextEditor, leaf: RichTextLeaf): string | undefined {
-  if (leaf.text.endsWith('\n')) return;
-  const shown = ReactEditor.toDOMNode(editor, leaf);
-  if (!shown.isConnected) return;
-  // Where a format was chosen for the next letters, the text is drawn in two pieces.
-  const pieces = shown.querySelectorAll('[data-slate-string]');
-  return Array.from(pieces, piece => piece.textContent).join('') || undefined;
+/** The browser writes lines of its own beside those that the editor has drawn. */
+const block = [...Object.values(blockTags), 'div'].join();
+
+/** What a part of the page shows of the text, with a new line as one letter. */
+function lettersOf(part: DocumentFragment): string {
+  for (const hint of part.querySelectorAll('[data-slate-placeholder]')) hint.remove();
+  const lines: string[] = [];
+  let last: Element | null | undefined;
+  for (const nodes = document.createTreeWalker(part); nodes.nextNode(); ) {
+    const node = nodes.currentNode;
+    if (node.hasChildNodes()) continue;
+    const line = (node instanceof Element ? node : node.parentElement)?.closest(block);
+    if (line !== last || !lines.length) lines.push('');
+    last = line;
+    lines[lines.length - 1] += (node.nodeValue ?? '').replaceAll('\ufeff', '');
+  }
+  // A line break that ends a line is drawn twice.
+  return lines.map(line => line.replace(/\n$/, '')).join('\n');
+}
+
+function takeBack(changes: MutationRecord[]): void {
+  for (const { target, oldValue, addedNodes, removedNodes, nextSibling } of changes.reverse()) {
+    if (oldValue !== null) target.nodeValue = oldValue;
+    for (const node of addedNodes) target.removeChild(node);
+    for (const node of removedNodes) target.insertBefore(node, nextSibling);
+  }
+}
+
+/** Keeps what has changed on the page in this very turn. */
+export function watchPage(editor: RichTextEditor): MutationObserver {
+  const changes = new MutationObserver(() => {});
+  const kinds = { childList: true, characterData: true, characterDataOldValue: true, subtree: true };
+  changes.observe(ReactEditor.toDOMNode(editor, editor), kinds);
+  return changes;
 }
 
 /**
  * What an extension of the browser writes comes without having been announced. The editor wouldn't learn of it: the next
- * key would bring the old words back, and only these would be saved.
+ * key would bring the old words back, and only these would be saved. So the page gets its old words back at once, and
+ * the editor writes the new ones.
  */
-export function takeInUntold(editor: RichTextEditor): void {
+export function takeInUntold(
+  editor: RichTextEditor,
+  changes: MutationObserver,
+  insert: (text: string) => void,
+): void {
   // Until an edit is drawn, it is the page that is behind.
   if (IS_NODE_MAP_DIRTY.get(editor) || isWordOpen(editor)) return;
-  const texts = [...Editor.nodes(editor, { at: [], match: Text.isText })];
-  const changed = texts.flatMap(([leaf, path]) => {
-    const now = lettersOnPage(editor, leaf);
-    return now === undefined || now === leaf.text ? [] : [{ path, before: leaf.text, now }];
-  });
-  if (!changed.length) return;
-  const place = rangeOnPage(editor);
+  const shown = document.createRange();
+  shown.selectNodeContents(ReactEditor.toDOMNode(editor, editor));
+  const [before, now] = [allLetters(editor.children), lettersOf(shown.cloneContents())];
+  if (now === before) return;
+  const { focusNode, focusOffset } = document.getSelection()!;
+  if (focusNode) shown.setEnd(focusNode, focusOffset);
+  const caret = lettersOf(shown.cloneContents()).length;
+  takeBack(changes.takeRecords());
+  const [start, atEnd] = sharedEnds(before.split(''), now.split(''));
+  const text = now.slice(start, now.length - atEnd);
+  const old = { anchor: pointAt(editor, start), focus: pointAt(editor, before.length - atEnd) };
   flushSync(() => {
-    Editor.withoutNormalizing(editor, () => {
-      for (const { path, before, now } of changed) {
-        const [start, atEnd] = sharedEnds(before.split(''), now.split(''));
-        const end = before.length - atEnd;
-        const [old, text] = [before.slice(start, end), now.slice(start, now.length - atEnd)];
-        if (text) editor.apply({ type: 'insert_text', path, offset: end, text });
-        if (old) editor.apply({ type: 'remove_text', path, offset: start, text: old });
-      }
-    });
-    if (place) editor.select(place);
+    if (text.includes('\n')) {
+      editor.select(old);
+      insert(text);
+    } else
+      Editor.withoutNormalizing(editor, () => {
+        // The old letters go last, and keep their format until then.
+        Transforms.insertText(editor, text, { at: old.focus });
+        if (Range.isExpanded(old)) Transforms.delete(editor, { at: old });
+      });
+    editor.select(pointAt(editor, caret));
     editor.onChange();
   });
+  // What the editor has drawn stays.
+  changes.takeRecords();
 }
