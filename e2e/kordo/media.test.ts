@@ -606,3 +606,15 @@ test.each(['android', 'ios'])(
     expect(await editor.content()).toMatch(/>Before<\/div><div[^>]*>After</);
   },
 );
+
+test('the browser cuts the selected picture that ends a note below code', async () => {
+  const editor = await openClient(browser, 'web');
+  const { page } = editor;
+  await editor.setup(`<vq-note><div>one</div>${codeBlock('code')}${media('picture')}</vq-note>`, {
+    resources: Object.values(resources),
+  });
+  await page.locator('.cm-content').waitFor();
+  await page.locator('#vq-note img').click();
+  await page.evaluate(() => document.execCommand('cut'));
+  expect(await editor.content()).not.toContain('vq-media');
+});

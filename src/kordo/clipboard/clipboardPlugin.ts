@@ -93,6 +93,11 @@ const copyShown = (view: EditorView) => (event: ClipboardEvent) => {
   event.clipboardData?.setData('text/plain', plain);
 };
 
+/** Where no caret fits beside the selected block, as between code and the note's end, Chrome tells the page alone. */
+const takeFromPage = (view: EditorView) => (event: Event) => {
+  if (event.target === document.body && view.hasFocus()) view.dispatchEvent(event);
+};
+
 /** Who types on before the host answers, or while it has nothing to paste, still means the note. */
 function returnAtKey(view: EditorView): void {
   const returnFocus = () => {
@@ -156,8 +161,16 @@ export const clipboardPlugin = (): Plugin =>
     key: new PluginKey('clipboard'),
     view(view) {
       const onCopy = copyShown(view);
+      const onKeyOfPage = takeFromPage(view);
+      const keys = ['copy', 'cut', 'paste'];
       document.addEventListener('copy', onCopy, true);
-      return { destroy: () => document.removeEventListener('copy', onCopy, true) };
+      for (const key of keys) document.addEventListener(key, onKeyOfPage);
+      return {
+        destroy() {
+          document.removeEventListener('copy', onCopy, true);
+          for (const key of keys) document.removeEventListener(key, onKeyOfPage);
+        },
+      };
     },
     props: {
       handleDOMEvents: { copy: askHost('copy'), cut: askHost('cut'), paste: askHostToPaste },
