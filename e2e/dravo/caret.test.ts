@@ -136,6 +136,38 @@ test('a letter joins no lines where one lets go while the note scrolls by itself
   expect(await host.saved()).toMatch(/^<div>X<\/div>/);
 });
 
+test('the page stays where it is as one comes into the text, from a task or by the mouse', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  const far = lines(...Array(99).fill('far'));
+  const tasks = '<div><img src="x.png" style="-vq-tasks: a;" /></div>';
+  const title = () => page.locator('textarea').click();
+  const ways: Record<string, () => Promise<void>> = {
+    'an arrow': () => title().then(() => press('ArrowDown')),
+    'an empty task': () => title().then(() => press('End', 'Enter', 'Enter')),
+    'a list mark': () => page.locator('vq-note li').click({ position: { x: -12, y: 10 }, force: true }),
+    'a drop': () =>
+      page.locator('vq-note li div').evaluate(line => {
+        const { x: clientX, y: clientY } = line.getBoundingClientRect();
+        const dataTransfer = new DataTransfer();
+        dataTransfer.setData('text/plain', 'X');
+        const options = { dataTransfer, clientX, clientY: clientY + 5, bubbles: true, cancelable: true };
+        for (const type of ['dragenter', 'dragover', 'drop'])
+          line.dispatchEvent(new DragEvent(type, options));
+      }),
+  };
+  for (const [way, come] of Object.entries(ways)) {
+    await host.show(`${far}<ul><li>${lines('item')}</li></ul>${tasks}${far}`, { tasks: true });
+    await host.exec('task', { action: 'update', data: [{ id: 'a', title: 'milk' }] });
+    await page.locator('vq-note li').evaluate(item => item.scrollIntoView({ block: 'center' }));
+    const before = await page.evaluate(() => scrollY);
+    await come();
+    await press('Y');
+    expect([way, await page.evaluate(() => scrollY)]).toEqual([way, before]);
+    expect(await host.saved()).toMatch(/far<\/div><ul>.*Y.*<div>far/);
+  }
+});
+
 test('the mouse selects lines from the start of the last one up, past the end of the one above', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

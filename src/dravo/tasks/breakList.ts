@@ -20,6 +20,6 @@ export function breakList(editor: Editor, placeholder: HTMLElement, id: string):
     setIds(placeholder, below);
     block.before(line);
   } else placeholder.replaceWith(br);
-  editor.enterEditMode();
   editor.selection.selectStart(br.parentNode!);
+  editor.enterEditMode();
 }

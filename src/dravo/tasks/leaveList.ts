@@ -7,9 +7,9 @@ import { queryPlaceholder } from './placeholder';
 export function leaveList(editor: Editor, placeholder: HTMLElement, isDown: boolean): void {
   const block = placeholder.parentElement!;
   const beside = isDown ? block.nextElementSibling : block.previousElementSibling;
-  editor.enterEditMode();
   if (beside && block.childNodes.length === 1) editor.selection.selectContent(beside, isDown);
   else editor.selection.select(block, index(placeholder) + Number(isDown));
+  editor.enterEditMode();
 }
 
 /** The task in whose title one was is gone, perhaps with its list: the keys that follow are the note's. */
@@ -17,7 +17,7 @@ export function leaveGoneTask(editor: Editor, { ref, place }: TaskList): void {
   const placeholder = queryPlaceholder(ref, editor.field);
   if (placeholder) leaveList(editor, placeholder, true);
   else if (place && editor.field.contains(place.endContainer)) {
-    editor.enterEditMode();
     editor.selection.select(place.endContainer, place.endOffset);
+    editor.enterEditMode();
   }
 }

@@ -127,8 +127,8 @@ export class DragDropListener extends BasePlugin<Partial<typeof win>> {
     this.drop(event);
     if (!isClick || dragType !== dragtypes.LIST || !target) return;
     // As a click anywhere else beside the item's words.
-    this.editor!.enterEditMode();
     this.editor!.selection.selectStart(target);
+    this.editor!.enterEditMode();
   }
 
   /** A release in the note has dropped already. */

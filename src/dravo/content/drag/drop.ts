@@ -80,6 +80,7 @@ function dropSelection({ dataTransfer }: DragEvent, place: Range, state: DragSta
     // A slip of the hand must not bring a secret into the open.
     if (section && section !== revealedSectionFor(place.startContainer)) return false;
   }
+  if (!dragged) selectRange(place);
   editor.enterEditMode();
   editor.multirange.clear();
   const caret = dragged ? deleteKeeping(place, dragged, editor) : place;
