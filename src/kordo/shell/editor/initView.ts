@@ -14,6 +14,7 @@ import { isInOneTextblock } from '../../base/document/places';
 import {
   isPressed,
   leaveCaretToPerson,
+  movesByItself,
   PageParser,
   showSelection,
   takeInDelayedText,
@@ -228,6 +229,9 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       compositionend: onCompositionEnd,
     },
     handleTextInput: writeWhereItCame,
+    // Chrome may tell of a block that it has left before the key comes. A phone's caret also moves long after a tap.
+    createSelectionBetween: (view: EditorView) =>
+      platform.getIsDesktop() && movesByItself(view) && hasLeftBlock(view) ? view.state.selection : null,
     dispatchTransaction(this: EditorView, made: Transaction) {
       const { state } = this;
       // Nothing is drawn over what a phone's keyboard has changed in the page a moment ago.
