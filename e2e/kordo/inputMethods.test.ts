@@ -591,16 +591,22 @@ test.each(['mac', 'android'])(
   },
 );
 
-test('a word is composed in a note that has nothing but pictures', async () => {
+test.each([
+  ['pictures', picture.repeat(2), '**', '你*'],
+  ['code and a picture', codeBlock('code') + picture, 'code*', 'code你'],
+])('a word is composed in a note that has nothing but %s', async (name, blocks, before, expected) => {
   const editor = await openClient(browser, 'web');
-  await open(editor, picture.repeat(2), 'pictures');
+  await open(editor, blocks, name);
   await editor.page.locator('#vq-note img').first().click();
   const keyboard = await editor.page.context().newCDPSession(editor.page);
   const key = { type: 'rawKeyDown', windowsVirtualKeyCode: 229, code: 'KeyN' } as const;
+  // With Control it only changes what the input method writes.
+  await keyboard.send('Input.dispatchKeyEvent', { ...key, modifiers: 2 });
+  expect(await textOf(editor)).toBe(before);
   await keyboard.send('Input.dispatchKeyEvent', key);
   await composeWord(keyboard, 'n');
   await commit(keyboard);
-  await expect.poll(() => textOf(editor)).toBe('你*');
+  await expect.poll(() => textOf(editor)).toBe(expected);
 });
 
 test('Android’s Enter and Backspace act on selected blocks and lines', async () => {

@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Plugin, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
@@ -69,6 +70,15 @@ function makeRoom(view: EditorView): void {
   if ($from.nodeBefore?.isText) view.dispatch(tr.delete(from - 1, from).ensureMarks($from.nodeBefore.marks));
 }
 
+function hasLine(doc: Node): boolean {
+  let isFound = false;
+  doc.descendants(node => {
+    isFound ||= node.isTextblock && !isCodeblock(node);
+    return !isFound;
+  });
+  return isFound;
+}
+
 /**
  * Text that comes without a key (from an input method, a keyboard on the screen, dictation) over a selection of
  * blocks, chips or several formats. Left to the web view, it would land beside the selection, or tear tables apart.
@@ -109,10 +119,10 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
       handleDOMEvents: {
         keydown(view, event) {
           noteKey(view, event);
-          // No web view begins a word where a note has no line at all.
-          const begins = isInputMethodKey(event) && /^(?:Key|Digit)/.test(event.code);
-          const { doc } = view.state;
-          if (begins && needsHelp(view) && !Selection.findFrom(doc.resolve(0), 1, true)) makeRoom(view);
+          // With Control a key changes the input method's mode.
+          const begins = isInputMethodKey(event) && !event.ctrlKey && /^(?:Key|Digit)/.test(event.code);
+          // No web view begins a word where a note has no line at all, or code alone.
+          if (begins && needsHelp(view) && !hasLine(view.state.doc)) makeRoom(view);
           return false;
         },
         keyup: noteKey,
