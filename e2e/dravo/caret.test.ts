@@ -40,6 +40,8 @@ test.each([
   ['table', 'ab', 1, ['End', 'Shift+ArrowRight', 'Shift+ArrowLeft', 'X'], 'abX [ cd ef ] yz'],
   ['table', 'cd', 1, [...Array(3).fill('Control+Shift+ArrowRight'), 'Backspace', 'X'], 'ab [ cX ef ] yz'],
   ['table', 'cd', 1, [...Array(3).fill('Control+Shift+ArrowLeft'), 'Backspace', 'X'], 'ab [ Xd ef ] yz'],
+  ['table', 'cd', 1, [...Array(3).fill('Control+Shift+ArrowUp'), 'Backspace', 'X'], 'ab [ Xd ef ] yz'],
+  ['table', 'ef', 1, [...Array(3).fill('Control+Shift+ArrowDown'), 'Backspace', 'X'], 'ab [ cd eX ] yz'],
   ['picture', 'cd', 1, [...Array(4).fill('Control+Shift+ArrowRight'), 'Backspace', 'X'], 'ab [ cX ef ] yz'],
   [
     'table',

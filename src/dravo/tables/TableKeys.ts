@@ -84,8 +84,8 @@ export class TableKeys extends BasePlugin {
   /** How far to the right the caret stood when it began to move up or down outside the tables. */
   private caretX: number | null = null;
   private tableOffsets: number[] | null = null;
-  /** A key is extending the selection by a word. */
-  private selectsWord = false;
+  /** A key is extending the selection by a word or a paragraph. */
+  private selectsWords = false;
 
   constructor() {
     super('dravo.listeners.TableKeys');
@@ -115,18 +115,19 @@ export class TableKeys extends BasePlugin {
     const editor = this.editor!;
     if (editor.readOnly) return false;
     this.lastKeyState = null;
-    this.selectsWord = event.shiftKey && (event.altKey || event.ctrlKey) && /Left|Right/.test(event.key);
-    this.arrow = event.key.startsWith('Arrow') && !event.shiftKey ? event.key : null;
+    const isArrow = event.key.startsWith('Arrow');
+    const extendsSelection = isArrow && event.shiftKey;
+    this.selectsWords = extendsSelection && (event.altKey || event.ctrlKey);
+    this.arrow = isArrow && !event.shiftKey ? event.key : null;
     const [table, cell] = [getActive(), getActiveCell()];
     const range = !cell && /Up|Down/.test(this.arrow ?? '') && editor.getRange();
     this.caretX = (range && caretBox(range)?.left) || null;
-    if (event.shiftKey && event.key.startsWith('Arrow') && extendFromTable(event.key))
-      return takeEvent(event);
+    if (extendsSelection && extendFromTable(event.key)) return takeEvent(event);
     if (!table || !cell) return false;
     // A shortcut works where the browser's range is.
     if (exists(table)) parkCaret();
-    // Selected cells grow by one, where a text does by words or lines.
-    const growsCells = event.shiftKey && event.key.startsWith('Arrow') && exists(table);
+    // Selected cells grow by the next ones, also where a text would by words or lines.
+    const growsCells = extendsSelection && exists(table);
     if ((event.metaKey || event.ctrlKey || event.altKey) && !growsCells) return false;
     if (['Backspace', 'Delete'].includes(event.key) || isUnnamed(event)) return false;
     if (exists(table) && this.pressInSelection(event, table, cell)) return takeEvent(event);
@@ -134,7 +135,7 @@ export class TableKeys extends BasePlugin {
       this.goToCell(cell, event.shiftKey);
       return takeEvent(event);
     }
-    if (event.key.startsWith('Arrow')) this.lastKeyState = createKeyState(table, cell, event);
+    if (isArrow) this.lastKeyState = createKeyState(table, cell, event);
     return false;
   }
 
@@ -284,9 +285,9 @@ export class TableKeys extends BasePlugin {
   }
 
   private followSelection(range: Range): void {
-    const { selectsWord } = this;
-    this.selectsWord = false;
-    if (selectsWord && !exists() && stayInCell()) return;
+    const { selectsWords } = this;
+    this.selectsWords = false;
+    if (selectsWords && !exists() && stayInCell()) return;
     const key = this.lastKeyState;
     this.lastKeyState = null;
     const state = processRange(
