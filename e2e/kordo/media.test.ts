@@ -1,4 +1,4 @@
-import type { Browser, Page } from 'playwright';
+import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
 import { card, codeBlock } from './kordoBlocks.ts';
@@ -537,6 +537,15 @@ test('who has only read a note, and ticks a box or deletes a memo, takes that ba
   }
 });
 
+async function hold({ page }: EditorPage, block: Locator): Promise<() => Promise<unknown>> {
+  const { x, y } = (await block.boundingBox())!;
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', { x: x + 20, y: y + 20 });
+  return () => touch('touchEnd');
+}
+
 test.each([
   ['android', 'taps'],
   ['android', 'holds'],
@@ -553,10 +562,7 @@ test.each([
     if (way === 'taps') await picture.tap();
     else if (way === 'right-clicks') await picture.click({ button: 'right' });
     else {
-      const { x, y } = (await picture.boundingBox())!;
-      const touchPoints = [{ x: x + 20, y: y + 20 }];
-      const finger = await page.context().newCDPSession(page);
-      await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+      await hold(editor, picture);
       await expect.poll(() => editor.notifications('openLink')).toHaveLength(1);
     }
     await expect
@@ -632,3 +638,18 @@ test('the browser cuts the selected picture that ends a note below code', async 
   await page.evaluate(() => document.execCommand('cut'));
   expect(await editor.content()).not.toContain('vq-media');
 });
+
+test.each(['title', 'text'])(
+  'on a tablet’s keyboard Backspace deletes the picture that one holds after writing %s',
+  async where => {
+    const editor = await openClient(browser, 'android');
+    const { page } = editor;
+    await showNote(editor, media('picture'));
+    await (where === 'title' ? page.locator('vq-noteheader textarea') : page.getByText('Before')).tap();
+    const release = await hold(editor, page.locator('#vq-note img'));
+    await expect.poll(() => editor.notifications('openLink')).toHaveLength(1);
+    await release();
+    await page.keyboard.press('Backspace');
+    expect(await editor.content()).not.toContain('vq-media');
+  },
+);

@@ -11,7 +11,6 @@ import { noteLives } from '../../base/editor/noteLives';
 import type { DragImage } from '../../base/editor/viewHooks';
 import { wholeRect } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { stopWriting } from '../../base/page/textFields';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { clearEditingMindmapModule, setEditingMindmapModule } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -105,7 +104,12 @@ function handleLongTap(view: EditorView, gesture: Gesture): boolean {
     life.listen(window, 'pointerdown', untie, { capture: true, once: true });
   }
   gesture.srcEvent.preventDefault();
-  stopWriting();
+  // Where the page's own selection is, the host's menu copies and deletes, and a real keyboard writes: in the note, even if
+  // one wrote the title, or code, before.
+  const { anchorNode } = document.getSelection()!;
+  if (document.activeElement !== document.body || (anchorNode && !view.dom.contains(anchorNode)))
+    view.focus();
+  view.dom.blur();
   return true;
 }
 
