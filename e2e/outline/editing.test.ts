@@ -779,6 +779,26 @@ test.each([true, false])('what an extension corrects stays: outline %s', async o
   await expect.poll(() => outline.shape()).toBe('Root(there, the! cats)');
 });
 
+test('a proofreader that corrects several words of a row at once meets each where it is by then', async () => {
+  const outline = await OutlinePage.load(browser, 'mac');
+  await outline.setup(root(node('a', { name: 'teh satt' })), 'mac');
+  await outline.write('a', 'End');
+  await outline.page.evaluate(() => {
+    const row = document.activeElement!;
+    for (const [start, end, data] of [
+      [0, 3, 'there'],
+      [6, 10, 'sat'],
+    ] as const) {
+      const text = row.querySelector('[data-slate-string]')!.firstChild as Text;
+      const place = { startContainer: text, startOffset: start, endContainer: text };
+      const targetRanges = [new StaticRange({ ...place, endOffset: Math.min(end, text.length) })];
+      const kind = { inputType: 'insertReplacementText', bubbles: true, cancelable: true };
+      text.parentElement!.dispatchEvent(new InputEvent('beforeinput', { ...kind, data, targetRanges }));
+    }
+  });
+  await expect.poll(() => outline.shape()).toBe('Root(there sat)');
+});
+
 test.each([true, false])(
   'lines that an extension writes over words stand there: outline %s',
   async outlineModeEnabled => {

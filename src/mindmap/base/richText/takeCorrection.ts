@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { Editor, Range, Transforms } from 'slate';
 import { ReactEditor } from 'slate-react';
 import type { RichTextEditor } from './RichTextEditor';
@@ -24,5 +25,7 @@ export function takeCorrection(editor: RichTextEditor, event: InputEvent): boole
     const end = behind.unref();
     if (isAtWord && end) Transforms.select(editor, end);
   });
+  // Who corrects several words at once finds the next on the page.
+  flushSync(() => editor.onChange());
   return true;
 }
