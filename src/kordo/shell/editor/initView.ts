@@ -85,7 +85,7 @@ function onFocus(view: EditorView): void {
   window.addEventListener('touchmove', stop, { capture: true, once: true, passive: true });
 }
 
-/** Behind code, or text to read, Chrome leaves a selected block for the note's first line as the key comes. */
+/** Whenever its window gets the focus, Chrome leaves a selected block below code for the note's first line. */
 function hasLeftBlock(view: EditorView): boolean {
   const { selection, doc } = view.state;
   const { isCollapsed, anchorNode, anchorOffset } = document.getSelection()!;
