@@ -24,10 +24,16 @@ export class Task extends SingleCommand {
     super('Task', 'task');
   }
 
-  /** What the host tells of its tasks changes no text, so a read-only note takes it too. */
+  /**
+   * What the host tells of its tasks changes no text, so a read-only note takes it too. A list that is put into code or an
+   * encrypted section wouldn't be saved.
+   */
   override queryCommandEnabled(_: string, request?: TaskRequest): boolean {
-    const { readOnly, config } = this.editor!;
-    return Boolean(config.tasks) && (!readOnly || request?.action === 'update');
+    const editor = this.editor!;
+    if (!editor.config.tasks) return false;
+    if (request?.action === 'update') return true;
+    const range = editor.getRange();
+    return !editor.readOnly && (!range || itemAllowed('TODO', range.startContainer));
   }
 
   override execCommand(_: string, request?: TaskRequest | null): boolean {
@@ -45,8 +51,6 @@ export class Task extends SingleCommand {
     }
     const range = editor.getRange();
     if (action !== 'init' || !range || !editor.field.contains(range.commonAncestorContainer)) return false;
-    // Code and encrypted sections are saved without it.
-    if (!itemAllowed('TODO', range.startContainer)) return false;
     this.preserveScale(() => {
       editor.enterEditMode({ focus: false });
       editor.dispatchBeforeChange();

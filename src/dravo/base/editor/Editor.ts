@@ -249,7 +249,7 @@ export class Editor extends EditableField {
     return this.field.isContentEditable;
   }
 
-  /** Select the new place first: the focus alone puts the caret before all text, and scrolls there. */
+  /** Select a new place first: the focus leads back to the last one, or else before all text, and scrolls there. */
   enterEditMode({ range, focus = true }: { range?: Range | true | null; focus?: boolean } = {}): void {
     if (this.readOnly) return;
     const { field } = this;

@@ -74,7 +74,7 @@ export class AIWriter extends AIBlockManager {
   taskQueue: AIWriteSnapshot[] = [];
   /** Shows the end of the answer that grows in the note. */
   follow?: () => void;
-  /** Its last line hasn't come into the note yet. */
+  /** What was typed last, while the note still lacks its last line. */
   private begun?: AIWriteSnapshot;
   private requestTimer?: ReturnType<typeof setTimeout>;
   private messageGapTimer?: ReturnType<typeof setTimeout>;

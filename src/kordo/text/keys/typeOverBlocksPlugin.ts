@@ -5,10 +5,12 @@ import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { isCodeblock } from '../../base/blocks/codeBlocks';
 import { platform } from '../../base/config/platform';
 import { clearBetween } from '../../base/document/deleteText';
+import { findFirstDescendant } from '../../base/document/findNodes';
 import { besideBox, isInOneTextblock } from '../../base/document/places';
 import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { spareBlock } from '../../base/views/blockActions';
 import { writeBelowBlock } from '../../base/writer/placeBelow';
 import { roomInLines, spareBox } from '../../base/writer/spareBox';
@@ -70,14 +72,7 @@ function makeRoom(view: EditorView): void {
   if ($from.nodeBefore?.isText) view.dispatch(tr.delete(from - 1, from).ensureMarks($from.nodeBefore.marks));
 }
 
-function hasLine(doc: Node): boolean {
-  let isFound = false;
-  doc.descendants(node => {
-    isFound ||= node.isTextblock && !isCodeblock(node);
-    return !isFound;
-  });
-  return isFound;
-}
+const hasLine = (doc: Node): boolean => findFirstDescendant(doc, node => hasRole(node, 'line')) !== null;
 
 /**
  * Text that comes without a key (from an input method, a keyboard on the screen, dictation) over a selection of

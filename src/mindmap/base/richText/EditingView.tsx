@@ -21,7 +21,6 @@ import {
   useSlateStatic,
 } from 'slate-react';
 import { inputMethodKey, isInputMethodKey } from '../../../common/dom/inputMethod';
-import { COPY_PLACEHOLDER } from '../../../common/text/mindMapMarks';
 import { blockTags, getNodeStyle, isContainer } from './blocks';
 import { chosenMarks, settleSoon } from './caretFormat';
 import { catchUpSelection } from './catchUpSelection';
@@ -30,6 +29,7 @@ import { deleteWord } from './deleteWord';
 import type { EditorProps } from './EditorProps';
 import { finishComposing, takeInLastWord, takeInLetters } from './finishComposing';
 import { isHotkey } from './hotkeys';
+import { insertLetters } from './insertLetters';
 import { isMark, marks } from './marks';
 import type { RichTextEditor } from './RichTextEditor';
 import { resumedWord } from './resumedWord';
@@ -73,17 +73,6 @@ const deletions: Record<string, ['deleteBackward' | 'deleteForward', 'character'
   deleteWordBackward: ['deleteBackward', 'word'],
   deleteWordForward: ['deleteForward', 'word'],
 };
-
-/** From a keyboard's own clipboard cut nodes and lines come as letters, too, and lines with one too many. */
-function insertLetters(editor: RichTextEditor, letters: string): void {
-  if (letters === '\n') editor.insertBreak();
-  else if (!letters.includes('\n') && !letters.includes(COPY_PLACEHOLDER)) editor.insertText(letters);
-  else {
-    const pasted = new DataTransfer();
-    pasted.setData('text/plain', letters.replace(/\n$/, ''));
-    editor.insertData(pasted);
-  }
-}
 
 /** Before the keyboard writes on, the editor has its last word, and the caret where the browser has it. */
 function catchUpWriting(editor: RichTextEditor): void {
@@ -286,8 +275,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
         onInput={event => {
           const isTold = announced.current?.defaultPrevented === false;
           announced.current = undefined;
-          if (!isTold && !IS_ANDROID && changes.current)
-            takeInUntold(editor, changes.current, text => insertLetters(editor, text));
+          if (!isTold && !IS_ANDROID && changes.current) takeInUntold(editor, changes.current);
           takeInLetters(editor);
           coverPlaceholder(editor, event.currentTarget);
         }}

@@ -5,6 +5,7 @@ import { ReactEditor } from 'slate-react';
 import { sharedEnds } from '../../../common/data/commonPairs';
 import { blockTags } from './blocks';
 import { isWordOpen } from './blocksAsShown';
+import { insertLetters } from './insertLetters';
 import type { RichTextEditor } from './RichTextEditor';
 import { allLetters, pointAt } from './textOffsets';
 
@@ -49,11 +50,7 @@ export function watchPage(editor: RichTextEditor): MutationObserver {
  * key would bring the old words back, and only these would be saved. So the page gets its old words back at once, and
  * the editor writes the new ones.
  */
-export function takeInUntold(
-  editor: RichTextEditor,
-  changes: MutationObserver,
-  insert: (text: string) => void,
-): void {
+export function takeInUntold(editor: RichTextEditor, changes: MutationObserver): void {
   // Until an edit is drawn, it is the page that is behind.
   if (IS_NODE_MAP_DIRTY.get(editor) || isWordOpen(editor)) return;
   const shown = document.createRange();
@@ -70,7 +67,7 @@ export function takeInUntold(
   flushSync(() => {
     if (text.includes('\n')) {
       editor.select(old);
-      insert(text);
+      insertLetters(editor, text);
     } else
       Editor.withoutNormalizing(editor, () => {
         // The old letters go last, and keep their format until then.
