@@ -575,36 +575,6 @@ test.each([
 );
 
 test.each([
-  ['code', codeBlock('code'), '.cm-content', false],
-  ['an attached text', media('text'), ':text("some words")', false],
-  [
-    'code, also once the web view has told that its caret is elsewhere',
-    codeBlock('code'),
-    '.cm-content',
-    true,
-  ],
-])('a key is for the selected picture that ends a note below %s', async (_, block, shown, isTold) => {
-  const editor = await openClient(browser, 'web');
-  const { page } = editor;
-  await editor.setup(`<vq-note><div>one</div>${block}${media('picture')}</vq-note>`, {
-    editable: true,
-    resources: Object.values(resources),
-  });
-  await page.locator(shown).waitFor();
-  await page.locator('#vq-note img').click();
-  if (isTold)
-    await page.evaluate(async () => {
-      const told = new Promise(resolve =>
-        document.addEventListener('selectionchange', resolve, { once: true }),
-      );
-      getSelection()!.collapse(document.querySelector('#vq-note div'), 0);
-      await told;
-    });
-  await page.keyboard.type('x');
-  expect(await editor.content()).toMatch(/>one<.*>x<\/div><\/vq-note>/s);
-});
-
-test.each([
   ['a rule', '<hr/>', '.kordo-hr'],
   ['pasted markup', '<svg><path d="M0 0h9"></path></svg>', 'foreign-content .header'],
 ])('the app’s menu deletes %s that is right-clicked, and no letter', async (_, block, shown) => {

@@ -13,7 +13,6 @@ import type { EditorState, PluginKey, SelectionBookmark, Transaction } from 'pro
 import type { Step, StepMap } from 'prosemirror-transform';
 import type { Decoration, EditorView } from 'prosemirror-view';
 import * as prosemirrorView from 'prosemirror-view';
-import { inputMethodKey } from '../../../common/dom/inputMethod';
 import { keepFormats } from './keepFormats';
 import type { DragRecord } from './viewHooks';
 
@@ -32,8 +31,6 @@ interface ViewInternals {
     shiftKey: boolean;
     lastIOSEnter: number;
     lastKeyCode: number | null;
-    lastSelectionOrigin: string | null;
-    lastSelectionTime: number;
     lastFocus: number;
     composing: boolean;
     compositionEndedAt: number;
@@ -143,13 +140,6 @@ export function keepLineInPlace(
 }
 
 export const isPressed = (view: EditorView): boolean => Boolean(inside<ViewInternals>(view).input.mouseDown);
-
-/** Whether no key, tap or right button has just had the web view move the caret. An input method's key doesn't. */
-export function movesByItself(view: EditorView): boolean {
-  const { lastKeyCode, lastSelectionOrigin, lastSelectionTime } = inside<ViewInternals>(view).input;
-  if (lastKeyCode === inputMethodKey && lastSelectionOrigin === 'key') return true;
-  return Date.now() - lastSelectionTime > 500;
-}
 
 /** The selection is following the pointer at this moment. */
 export const isMouseSelecting = (view: EditorView): boolean =>

@@ -1,4 +1,4 @@
-import { EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import { EditorState, NodeSelection, type Transaction } from 'prosemirror-state';
 import { ReplaceStep } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
@@ -14,7 +14,6 @@ import { isInOneTextblock } from '../../base/document/places';
 import {
   isPressed,
   leaveCaretToPerson,
-  movesByItself,
   PageParser,
   showSelection,
   takeInDelayedText,
@@ -85,19 +84,10 @@ function onFocus(view: EditorView): void {
   window.addEventListener('touchmove', stop, { capture: true, once: true, passive: true });
 }
 
-/** Whenever its window gets the focus, Chrome leaves a selected block below code for the note's first line. */
-function hasLeftBlock(view: EditorView): boolean {
-  const { selection, doc } = view.state;
-  const { isCollapsed, anchorNode, anchorOffset } = document.getSelection()!;
-  if (!(selection instanceof NodeSelection && isCollapsed && view.dom.contains(anchorNode))) return false;
-  return view.posAtDOM(anchorNode!, anchorOffset) === Selection.atStart(doc).from;
-}
-
 /** Before any rule for the key, which goes by where the caret stands. */
 function onKeyDown(view: EditorView, event: KeyboardEvent): void {
   leaveCaretToPerson(view);
-  if (hasLeftBlock(view)) showSelection(view);
-  else if (!isInputMethodKey(event)) takeInSelection(view);
+  if (!isInputMethodKey(event)) takeInSelection(view);
   // A word begins in place of what the note takes to be selected.
   else if (!view.composing) takeInMovedCaret(view);
 }
@@ -229,9 +219,6 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       compositionend: onCompositionEnd,
     },
     handleTextInput: writeWhereItCame,
-    // Chrome may tell of a block that it has left before the key comes. A phone's caret also moves long after a tap.
-    createSelectionBetween: (view: EditorView) =>
-      platform.getIsDesktop() && movesByItself(view) && hasLeftBlock(view) ? view.state.selection : null,
     dispatchTransaction(this: EditorView, made: Transaction) {
       const { state } = this;
       // Nothing is drawn over what a phone's keyboard has changed in the page a moment ago.
