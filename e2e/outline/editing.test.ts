@@ -821,6 +821,20 @@ test.each([true, false])(
   },
 );
 
+test('an extension that deletes a word to write another leaves the line break before it', async () => {
+  const outline = await OutlinePage.load(browser, 'web');
+  await outline.setup(root(node('a', { name: 'one brb', html: '<p>one<br>brb</p>' })), 'web');
+  await outline.write('a');
+  await outline.page.evaluate(() => {
+    const line = document.activeElement!.querySelector('[data-slate-string]')!.firstChild!;
+    getSelection()!.setBaseAndExtent(line, 4, line, 7);
+    document.execCommand('delete');
+    document.execCommand('insertText', false, 'be back');
+  });
+  await outline.press('"!"');
+  await expect.poll(() => outline.shape()).toBe('Root(one be back!)');
+});
+
 test.each([
   [true, 'Root(a(bwo!))'],
   [false, 'Root(a bwo(!))'],

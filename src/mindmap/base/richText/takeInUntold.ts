@@ -23,7 +23,8 @@ function lettersOf(part: DocumentFragment): string {
     const line = (node instanceof Element ? node : node.parentElement)?.closest(block);
     if (line !== last || !lines.length) lines.push('');
     last = line;
-    lines[lines.length - 1] += (node.nodeValue ?? '').replaceAll('\ufeff', '');
+    lines[lines.length - 1] +=
+      node.nodeName === 'BR' ? '\n' : (node.nodeValue ?? '').replaceAll('\ufeff', '');
   }
   // A line break that ends a line is drawn twice.
   return lines.map(line => line.replace(/\n$/, '')).join('\n');
@@ -58,8 +59,8 @@ export function takeInUntold(editor: RichTextEditor, changes: MutationObserver):
   const [before, now] = [allLetters(editor.children), lettersOf(shown.cloneContents())];
   if (now === before) return;
   const { focusNode, focusOffset } = document.getSelection()!;
-  if (focusNode) shown.setEnd(focusNode, focusOffset);
-  const caret = lettersOf(shown.cloneContents()).length;
+  if (focusNode) shown.setStart(focusNode, focusOffset);
+  const caret = now.length - lettersOf(shown.cloneContents()).length;
   takeBack(changes.takeRecords());
   const [start, atEnd] = sharedEnds(before.split(''), now.split(''));
   const text = now.slice(start, now.length - atEnd);
