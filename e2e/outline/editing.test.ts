@@ -821,18 +821,23 @@ test.each([true, false])(
   },
 );
 
-test('an extension that deletes a word to write another leaves the line break before it', async () => {
+test('an extension corrects word after word of one text, and leaves the line break between them', async () => {
   const outline = await OutlinePage.load(browser, 'web');
-  await outline.setup(root(node('a', { name: 'one brb', html: '<p>one<br>brb</p>' })), 'web');
+  await outline.setup(root(node('a', { name: 'teh adn brb', html: '<p>teh adn<br>brb</p>' })), 'web');
   await outline.write('a');
   await outline.page.evaluate(() => {
-    const line = document.activeElement!.querySelector('[data-slate-string]')!.firstChild!;
-    getSelection()!.setBaseAndExtent(line, 4, line, 7);
+    const text = document.activeElement!.querySelector('[data-slate-string]')!.firstChild!;
+    const select = (from: number, to: number) => getSelection()!.setBaseAndExtent(text, from, text, to);
+    select(4, 7);
+    document.execCommand('insertText', false, 'and');
+    select(0, 3);
+    document.execCommand('insertText', false, 'the');
+    select(8, 11);
     document.execCommand('delete');
     document.execCommand('insertText', false, 'be back');
   });
   await outline.press('"!"');
-  await expect.poll(() => outline.shape()).toBe('Root(one be back!)');
+  await expect.poll(() => outline.shape()).toBe('Root(the and be back!)');
 });
 
 test.each([

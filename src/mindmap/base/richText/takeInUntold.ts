@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom';
-import { Editor, Range, Transforms } from 'slate';
+import { Editor, Path, Range, Transforms } from 'slate';
 import { IS_NODE_MAP_DIRTY } from 'slate-dom';
 import { ReactEditor } from 'slate-react';
 import { sharedEnds } from '../../../common/data/commonPairs';
@@ -49,7 +49,7 @@ export function watchPage(editor: RichTextEditor): MutationObserver {
 /**
  * What an extension of the browser writes comes without having been announced. The editor wouldn't learn of it: the next
  * key would bring the old words back, and only these would be saved. So the page gets its old words back at once, and
- * the editor writes the new ones.
+ * the editor writes the new ones. Where only letters of one text have changed, the page can stay as it is.
  */
 export function takeInUntold(editor: RichTextEditor, changes: MutationObserver): void {
   // Until an edit is drawn, it is the page that is behind.
@@ -61,10 +61,17 @@ export function takeInUntold(editor: RichTextEditor, changes: MutationObserver):
   const { focusNode, focusOffset } = document.getSelection()!;
   if (focusNode) shown.setStart(focusNode, focusOffset);
   const caret = now.length - lettersOf(shown.cloneContents()).length;
-  takeBack(changes.takeRecords());
   const [start, atEnd] = sharedEnds(before.split(''), now.split(''));
   const text = now.slice(start, now.length - atEnd);
   const old = { anchor: pointAt(editor, start), focus: pointAt(editor, before.length - atEnd) };
+  const records = changes.takeRecords();
+  const leaf = ReactEditor.toDOMNode(editor, Editor.node(editor, old.focus.path)[0]);
+  const isWithinLeaf =
+    !text.includes('\n') &&
+    Path.equals(old.anchor.path, old.focus.path) &&
+    records.every(({ type, target }) => type === 'characterData' && leaf.contains(target));
+  // An extension may hold on to a text of the page for the next word that it corrects there.
+  if (!isWithinLeaf) takeBack(records);
   flushSync(() => {
     if (text.includes('\n')) {
       editor.select(old);
