@@ -810,11 +810,11 @@ test.each([true, false])(
     await outline.page.evaluate(() => {
       const texts = document.activeElement!.querySelectorAll('[data-slate-string]');
       getSelection()!.setBaseAndExtent(texts[0].firstChild!, 2, texts[2].firstChild!, 2);
-      document.execCommand('insertText', false, 'X\nY');
+      document.execCommand('insertText', false, 'X\nY\n');
     });
     await outline.press('"!"');
     const html = async () => (await outline.saved()).children![0].html!.replace(/ style='[^']*'/g, '');
-    await expect.poll(html).toBe('<p>onX</p><p>Y!ix</p>');
+    await expect.poll(html).toBe('<p>onX</p><p>Y</p><p>!ix</p>');
     await outline.exec('undo');
     await outline.exec('undo');
     expect(await html()).toBe(text.html);

@@ -75,7 +75,8 @@ export function takeInUntold(editor: RichTextEditor, changes: MutationObserver):
   flushSync(() => {
     if (text.includes('\n')) {
       editor.select(old);
-      insertLetters(editor, text);
+      // Behind several lines, one break counts as one too many.
+      insertLetters(editor, text === '\n' ? text : `${text}\n`);
     } else
       Editor.withoutNormalizing(editor, () => {
         // The old letters go last, and keep their format until then.
