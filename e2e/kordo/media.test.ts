@@ -623,3 +623,17 @@ test.each(['title', 'text'])(
     expect(await editor.content()).not.toContain('vq-media');
   },
 );
+
+test.each([
+  ['a rule', '<hr/>', '.kordo-hr'],
+  ['a picture', media('picture'), '#vq-note img'],
+])('the app’s menu is for all that is selected around %s that is right-clicked', async (_, block, shown) => {
+  const editor = await openClient(browser, 'win');
+  await showNote(editor, block);
+  await editor.page.getByText('Before').click();
+  // The line comes first.
+  for (let i = 0; i < 3; i++) await editor.page.keyboard.press('Control+a');
+  await editor.page.locator(shown).click({ button: 'right' });
+  await editor.call('execCommand', 'delete');
+  expect(await editor.content()).not.toMatch(/Before|After|vq-media|<hr/);
+});

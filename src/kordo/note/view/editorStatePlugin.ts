@@ -156,8 +156,11 @@ function onMouseDown(view: EditorView, event: MouseEvent): boolean {
   const block = above(element => element.matches('.kordo-block-inner, .kordo-hr, foreign-content .header'));
   if (!block) return false;
   const pos = view.posAtDOM(block, 0);
-  const { doc, tr } = view.state;
+  const { doc, tr, selection } = view.state;
   const node = doc.nodeAt(pos);
+  // The menu of the other button is for all that is selected around the block.
+  const isAround = !(selection instanceof NodeSelection) && selection.from <= pos && selection.to > pos;
+  if (isAround && view.hasFocus() && !isMainPress(event)) return false;
   // Also when it is selected already: only by this press somebody means it. Two open it, the other button its menu.
   const isChosen = !event.button && event.detail < 2;
   if (!node || !NodeSelection.isSelectable(node)) return false;
