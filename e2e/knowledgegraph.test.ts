@@ -186,7 +186,7 @@ test('a web view that is folded away and opened again shows the graph where it w
 });
 
 test('a graph that comes before its web view is shown looks as one that was seen all the time', async () => {
-  const looks = [];
+  let seen: [number, number][] | undefined;
   // Some apps let the view grow.
   const growing = [1, 60, 200].map(width => ({ width, height: 2 * width }));
   for (const [viewport, ...sizes] of [[phone.viewport], [...growing, phone.viewport]]) {
@@ -195,12 +195,19 @@ test('a graph that comes before its web view is shown looks as one that was seen
     await graphVisible(page);
     await page.clock.runFor(100);
     for (const size of sizes) await page.setViewportSize(size);
-    const places = [];
-    for (const { nodeGuid } of notes.nodes) places.push((await find(page, nodeGuid)).map(Math.round));
-    looks.push(places);
+    const look = async () => {
+      const places: [number, number][] = [];
+      for (const { nodeGuid } of notes.nodes) {
+        const [x, y] = await find(page, nodeGuid);
+        places.push([Math.round(x), Math.round(y)]);
+      }
+      return places;
+    };
+    // The page hears of its new size in a frame of its own.
+    if (seen) await expect.poll(look).toEqual(seen);
+    else seen = await look();
     await page.context().close();
   }
-  expect(looks[1]).toEqual(looks[0]);
 });
 
 test('a smaller window still shows all notes, until the user has chosen what to see', async () => {

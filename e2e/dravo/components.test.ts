@@ -257,6 +257,10 @@ test.each([
     // What one writes moves the lines, too, and stays.
     await line.click();
     for (const key of ['Home', 'Enter', 'Enter', 'Enter']) await page.keyboard.press(key);
+    // Where the page came to rest is noted in the frame after.
+    await page.evaluate(async () => {
+      for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame);
+    });
     const before = await line.boundingBox();
     const tall = '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="700"/>';
     const url = `data:image/svg+xml,${encodeURIComponent(tall)}`;
