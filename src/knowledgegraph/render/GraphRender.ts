@@ -1,5 +1,5 @@
 import { type Selection, select } from 'd3-selection';
-import { type D3ZoomEvent, type ZoomBehavior, zoom } from 'd3-zoom';
+import { type D3ZoomEvent, type ZoomBehavior, zoom, zoomTransform } from 'd3-zoom';
 import { isFoldedAway } from '../../common/dom/isFoldedAway';
 import { debounce } from '../../common/timing/debounce';
 import { trackError } from '../base/analytics';
@@ -43,6 +43,8 @@ export class GraphRender {
   private readonly type: GraphType;
   private readonly isMobile: boolean;
   private readonly node: HTMLElement;
+  /** Of the page, as far as the graph has followed it. */
+  private size: [width: number, height: number];
   private readonly width: number;
   private readonly height: number;
   private readonly theme: GraphTheme;
@@ -77,6 +79,7 @@ export class GraphRender {
     const isAway = isFoldedAway(node);
     this.width = isAway ? screen.width : node.clientWidth;
     this.height = isAway ? screen.height : node.clientHeight;
+    this.size = [this.width, this.height];
     this.theme = selectTheme(theme);
     this.PainterKlass = options.PainterKlass;
     this.graphDispatch = options.graphDispatch ?? (() => {});
@@ -205,11 +208,8 @@ export class GraphRender {
     this.painter = painter;
     const behaviour = zoom<HTMLCanvasElement, unknown>()
       .scaleExtent(scaleExtent)
-      // The canvas follows the size of the page only after a while: its middle would be another one.
-      .extent(() => [
-        [0, 0],
-        [this.node.clientWidth, this.node.clientHeight],
-      ])
+      // As long as the page hasn't heard of a new size, its middle is where it was.
+      .extent(() => [[0, 0], this.size])
       .duration(250)
       .on('start', this.zoomStartHandler)
       .on('zoom', (event: ZoomEvent) => {
@@ -279,14 +279,13 @@ export class GraphRender {
     canvas: Selection<HTMLCanvasElement, unknown, null, undefined>,
     behaviour: ZoomBehavior<HTMLCanvasElement, unknown>,
   ): void {
-    // The page may have got another size since the notes were placed.
-    let { width, height } = this;
     const keepCentre = () => {
       const { clientWidth, clientHeight } = this.node;
-      const k = this.painter?.transform?.k ?? 1;
+      const [width, height] = this.size;
+      // The painter hears of a glide only now and then.
+      const { k } = zoomTransform(canvas.node()!);
       behaviour.translateBy(canvas, (clientWidth - width) / 2 / k, (clientHeight - height) / 2 / k);
-      width = clientWidth;
-      height = clientHeight;
+      this.size = [clientWidth, clientHeight];
     };
     const resized = () => {
       keepCentre();
