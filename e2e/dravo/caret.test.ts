@@ -348,7 +348,8 @@ test.each<[string, string[], string]>([
 );
 
 test('a Mac’s Control+A leads to the words behind a box, too', async () => {
-  host = await DravoShellPage.open(browser, { file: 'dravo-mac' });
+  const before = () => void Object.defineProperty(navigator, 'platform', { get: () => 'MacIntel' });
+  host = await DravoShellPage.open(browser, { file: 'dravo-mac', before });
   await host.show(lines('<vq-todo />milk'));
   await host.typeAfter('milk', '');
   const keyboard = await host.page.context().newCDPSession(host.page);

@@ -1,3 +1,4 @@
+import { browserChecks } from '../../common/dom/browserChecks';
 import { runBrowserCommand } from '../../common/dom/runBrowserCommand';
 import { getLeadingTodo } from '../base/dom/getLeadingTodo';
 import { paragraphFor } from '../base/paragraphs/paragraph';
@@ -31,7 +32,7 @@ export class TodoLineListener extends BasePlugin {
 
   override handleKeyDown({ key: pressed, ctrlKey, shiftKey }: KeyboardEvent): void {
     this.arrive();
-    const key = (ctrlKey && keysWithControl[pressed]) || pressed;
+    const key = (browserChecks.isMac && ctrlKey && keysWithControl[pressed]) || pressed;
     const [caret, checkbox] = /Left|Home/.test(key) ? this.caretAndBox() : [];
     const isAtStart = caret && checkbox && isBeside(caret, checkbox);
     this.isOnItsWay = /^(Arrow|Home|Page)/.test(key) && !shiftKey && !isAtStart;

@@ -17,15 +17,6 @@ export function findTextInput(node: Node | null | undefined): TextField | null {
   return isTextField(element) ? element : element.querySelector<TextField>('input, textarea');
 }
 
-/**
- * Nobody writes any more. Left in the title or another field, the page's own selection would have the host's menu of a
- * picture copy and delete there.
- */
-export function stopWriting(): void {
-  (document.activeElement as HTMLElement | null)?.blur();
-  document.getSelection()?.removeAllRanges();
-}
-
 export function isCaretAtInputEnd({ selectionStart, selectionEnd, value }: TextField): boolean {
   return selectionStart === value.length && selectionEnd === value.length;
 }

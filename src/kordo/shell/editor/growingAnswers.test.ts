@@ -14,6 +14,11 @@ testInOpenNote();
 const run = (name: string, value?: string) => vq().execCommand(name as never, value as never);
 const shown = (view: EditorView) => shape(view).replace(/\|/g, '');
 
+const runOver = (from: number, to: number, command: string) => (view: EditorView) => {
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+  run(command);
+};
+
 test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: string, expected: string]>([
   [
     'makes a list of it, and writes there',
@@ -53,10 +58,7 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
   [
     'quotes all of it',
     'one\n\ntwo',
-    view => {
-      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 9, 17)));
-      run('blockquote');
-    },
+    runOver(9, 17, 'blockquote'),
     ' more\n\nthree',
     'blockquote(p(one) p(two more)) p(three)',
   ],
@@ -70,10 +72,7 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
   [
     'quotes a line with the next, which begins with the same words,',
     'one\n\none',
-    view => {
-      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 9, 17)));
-      run('blockquote');
-    },
+    runOver(9, 17, 'blockquote'),
     ' more\n\nthree',
     'blockquote(p(one) p(one more)) p(three)',
   ],
@@ -101,30 +100,21 @@ test.each<[what: string, begun: string, act: (view: EditorView) => void, rest: s
   [
     'quotes its first item',
     '- one',
-    view => {
-      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 11, 14)));
-      run('blockquote');
-    },
+    runOver(11, 14, 'blockquote'),
     ' more\n- two\n- three',
     'blockquote(p(one more)) ul(li(p(two)) li(p(three)))',
   ],
   [
     'quotes three lines, the last of which has only begun,',
     'one\n\ntwo\n\nthr',
-    view => {
-      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 9, 22)));
-      run('blockquote');
-    },
+    runOver(9, 22, 'blockquote'),
     'ee\n\nfour',
     'blockquote(p(one) p(two) p(three)) p(four)',
   ],
   [
     'makes a list of three lines, the last of which has only begun,',
     'one\n\ntwo\n\nthr',
-    view => {
-      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 9, 22)));
-      run('insertunorderedlist');
-    },
+    runOver(9, 22, 'insertunorderedlist'),
     'ee\n\nfour',
     'ul(li(p(one)) li(p(two)) li(p(three))) p(four)',
   ],

@@ -4,7 +4,15 @@ import { browserChecks } from '../../../common/dom/browserChecks';
 import { writesText } from '../../../common/dom/writesText';
 import { platform } from '../../base/config/platform';
 import { keyToFocus } from '../../base/page/keyToFocus';
-import { stopWriting } from '../../base/page/textFields';
+
+/**
+ * Nobody writes any more. Left in the title or another field, the page's own selection would have the host's menu of a
+ * picture copy and delete there.
+ */
+function stopWriting(): void {
+  (document.activeElement as HTMLElement | null)?.blur();
+  document.getSelection()?.removeAllRanges();
+}
 
 /** Fields that no letters go to. */
 const wordless = ['checkbox', 'radio', 'range', 'button', 'submit', 'reset', 'file', 'color', 'image']
