@@ -8,7 +8,7 @@ import { endOfText, opensAnswer, sourcesOf } from './assistantSays';
 import { countLines } from './keepMarks';
 import { unreadIn } from './keepUnread';
 import { endsAbove, wholeBlocks } from './meantText';
-import { isPartOf, oldLinesOf } from './oldLinesOf';
+import { isPartOf } from './oldLinesOf';
 import {
   answeredLines,
   isDone,
@@ -17,7 +17,6 @@ import {
   type OldLine,
   selectedLines,
   startOfWords,
-  texts,
 } from './selectedLines';
 
 /** What an answer becomes in place of selected lines: the assistant knows nothing of their kinds. */
@@ -146,8 +145,8 @@ export function withUnread(answer: readonly Node[], selection: Selection): reado
   const unread = unreadIn($from.doc, selection, Fragment.from(answer));
   if (!unread.length || $from.sharedDepth(to)) return answer;
   const olds = selectedLines(selection);
-  const news = answer.flatMap((node, at) => answeredLines([node]).map(({ line }) => ({ line, at })));
-  const sources = oldLinesOf(texts(olds), texts(news));
+  const news = answer.flatMap((node, at) => answeredLines([node]).map(line => ({ ...line, at })));
+  const sources = sourcesOf(olds, news);
   const placeOf = (old: number) => news[sources.indexOf(old)]?.at ?? -1;
   const blocks: Node[][] = answer.map(() => []);
   $from.doc.forEach((node, pos) => {
