@@ -71,6 +71,22 @@ test('files put in on an empty line of a list or callout take its place, and lea
   expect(shapeOf(callout.create(null, line('')), 2)).toBe('doc(callout(p), file, file, p("newend"))');
 });
 
+test('a file dropped on a line goes where one put in at the caret goes, and leaves no empty line', () => {
+  const { h, ul, li } = schema.nodes;
+  const items = ['c', 'd'].map(text => li.create(null, p.create(null, schema.text(text))));
+  const blocks = [h.create(null, schema.text('ab')), p.create(), ul.create(null, items)];
+  const start = EditorState.create({ doc: doc.create(null, blocks) });
+  const places = [1, 2, 3, 5, 9, 10, 14, 15];
+  const put = (caret: number, place: number | null) => {
+    const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, caret)));
+    const { tr } = state;
+    insertResourceNode({} as never, tr, state, { hash: '1', mime: 'text/plain' }, place);
+    return `${tr.doc}`;
+  };
+  expect(places.map(place => put(2, place))).toEqual(places.map(place => put(place, null)));
+  expect(put(2, 1)).toMatch(/^doc\(file, h\("ab"\), p,/);
+});
+
 test.each([
   ['its place', { isGone: false }, 'p(a) new p(words)'],
   ['a place below them, when somebody has deleted it', { isGone: true }, 'p(a) old p(words) new p()'],

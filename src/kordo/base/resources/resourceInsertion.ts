@@ -1,5 +1,5 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
+import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../analytics/analyticsTracker';
 import { insertBlock, textBelow } from '../blocks/insertBlock';
@@ -167,8 +167,10 @@ export function insertResourceNode(
   const given = isPosition(position) ? position : dropPoint(view);
   let place = cell ?? (multiple ? undefined : given);
   if (place !== undefined) {
-    const { pos } = mapPosThrough(tr, place);
-    place = belowPassage(tr.doc.resolve(pos)) ?? pos;
+    const $place = tr.doc.resolve(mapPosThrough(tr, place).pos);
+    // In a line it goes where it goes at a caret: above one that begins there, and in the place of an empty one.
+    if ($place.parent.isTextblock) tr.setSelection(TextSelection.create(tr.doc, $place.pos));
+    place = $place.parent.isTextblock ? undefined : (belowPassage($place) ?? $place.pos);
   } else if (multiple && tr.docChanged) place = aboveParted(tr);
   const $after = insertBlock(tr, state, node, place);
   const below = textBelow(tr, $after, platform.getIsMobile());
