@@ -87,6 +87,17 @@ test('a file dropped on a line goes where one put in at the caret goes, and leav
   expect(put(2, 1)).toMatch(/^doc\(file, h\("ab"\), p,/);
 });
 
+test('files dropped together below a last table stand below it, in their order, and not in its last cell', () => {
+  const start = doc.create(null, [p.create(), table.create(null, tr.create(null, cell))]);
+  const state = EditorState.create({ doc: start });
+  const dropPlace = { from: start.content.size, to: start.content.size, isGone: false, drop() {} };
+  const { tr: change } = state;
+  for (const hash of ['1', '2'])
+    insertResourceNode({ dropPlace } as never, change, state, { hash, mime: 'text/plain' }, null, true);
+  const blocks = change.doc.children.map(node => node.attrs.hash ?? node.type.name);
+  expect(blocks).toEqual(['p', 'table', '1', '2', 'p']);
+});
+
 test.each([
   ['its place', { isGone: false }, 'p(a) new p(words)'],
   ['a place below them, when somebody has deleted it', { isGone: true }, 'p(a) old p(words) new p()'],

@@ -165,13 +165,15 @@ export function insertResourceNode(
   const node = createNode(state, record);
   const cell = waitingCell(view, state);
   const given = isPosition(position) ? position : dropPoint(view);
-  let place = cell ?? (multiple ? undefined : given);
+  // Several files go one behind the other, from there on.
+  const isNext = multiple && tr.docChanged;
+  let place = cell ?? (isNext ? undefined : given);
   if (place !== undefined) {
     const $place = tr.doc.resolve(mapPosThrough(tr, place).pos);
     // In a line it goes where it goes at a caret: above one that begins there, and in the place of an empty one.
     if ($place.parent.isTextblock) tr.setSelection(TextSelection.create(tr.doc, $place.pos));
     place = $place.parent.isTextblock ? undefined : (belowPassage($place) ?? $place.pos);
-  } else if (multiple && tr.docChanged) place = aboveParted(tr);
+  } else if (isNext) place = aboveParted(tr);
   const $after = insertBlock(tr, state, node, place);
   const below = textBelow(tr, $after, platform.getIsMobile());
   if (isShared()) tr.setMeta(pluginKeys.comment, { ignoreSelectionChange: true });

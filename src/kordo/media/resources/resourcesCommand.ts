@@ -1,5 +1,5 @@
 import type { ResolvedPos } from 'prosemirror-model';
-import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
+import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
@@ -97,10 +97,6 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     const records = [value ?? []].flat().map(record => newsIn(state, record));
     const { tr } = state;
     const onlyInserts = records.length > 0 && records.every(({ action }) => action === 'insert');
-    const dropped = dropPoint(view);
-    // Several files go one behind the other, from the selection on.
-    if (onlyInserts && records.length > 1 && dropped !== undefined)
-      tr.setSelection(Selection.near(tr.doc.resolve(dropped)));
     const run = (record: ResourceAction) => carryOut(view, tr, state, record, records.length > 1);
     const onlyUpdates = records.every(({ action }) => action === 'update');
     // Of files that are told of together, one that has left the note keeps nothing from the others.
@@ -110,7 +106,7 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
       keepUpdates(state, records.filter(changesInPlace));
       return false;
     }
-    const isBeside = onlyInserts && dropped !== undefined && hasGoneOn(view);
+    const isBeside = onlyInserts && dropPoint(view) !== undefined && hasGoneOn(view);
     if (isBeside) tr.setSelection(state.selection.map(tr.doc, tr.mapping));
     registerResources(state, carriedOut);
     asResourceUpdate(tr);
