@@ -117,6 +117,7 @@ test.each([
       `<vq-media hash="aa11aa11aa11aa11aa11aa11aa11aa11" type="image/png" ${marks('<vq-note><center>{}</center></vq-note>')}/>` +
       `<vq-media hash="bb22bb22bb22bb22bb22bb22bb22bb22" type="audio/wav" ${marks([{ time: 1, text: 'here' }])}/>`,
   ],
+  ['code has its lines and indents', '<div style="--vq-codeblock:true;">if (a) {\n    b( );\n}</div>'],
 ])('copied in one editor and pasted in the other, %s', async (_, content) => {
   const stored = await saveInNewer(`${content}<div>below</div>`);
   await saveInOlder(stored);

@@ -1132,6 +1132,12 @@ describe('copying', () => {
     expect(paste(editor(), html)).toBe('doc(codeblock("a  b\\nc"))');
   });
 
+  test('code among other lines has its breaks and indents in other programs, too', () => {
+    const view = editor('<p>x</p><div style="--vq-codeblock:true">a\n  b</div><p>y</p>');
+    view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)));
+    expect(copySelected(view, 'copy').html).toContain('>a<br>&nbsp;&nbsp;b</div>');
+  });
+
   test('code stays code, also if its encoded form has the letters of an office program’s styles', () => {
     const view = editor('<div style="--vq-codeblock:true">ab = link(a)\nc</div>');
     view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));

@@ -57,15 +57,6 @@ function trimToParagraphs(slice: Slice, $from: ResolvedPos): Slice {
   return new Slice(content, 1, 1);
 }
 
-const codeMarkup = (text: string) =>
-  text
-    .replace(/&/g, '&amp;')
-    .replace(/</g, '&lt;')
-    .replace(/>/g, '&gt;')
-    .replace(/\n/g, '<br>')
-    .replace(/\t/g, '&nbsp;&nbsp;&nbsp;&nbsp;')
-    .replace(/ /g, '&nbsp;');
-
 export interface FoundBlock {
   pos: number;
   node: Node;
@@ -87,7 +78,6 @@ function codeElement({ doc, selection }: EditorState, text: string): Element | n
   const source = isWhole ? block.node.textContent : text;
   const copy = block.node.copy(source ? Fragment.from(doc.type.schema.text(source)) : Fragment.empty);
   const element = ClipboardSerializer.fromSchema(doc.type.schema).serializeNode(copy) as Element;
-  element.innerHTML = codeMarkup(source);
   // A name out of a line of code goes into a line of text.
   if (!isWhole && !source.includes('\n')) element.setAttribute('data-pm-slice', '1 1 []');
   return element;
@@ -131,9 +121,6 @@ export function serializeSelection(
   let plain = text;
 
   todoListsToCheckboxSpans(wrapper);
-  if (platform.getIsWin())
-    for (const code of wrapper.querySelectorAll('[style*="--vq-codeblock:true"]'))
-      code.innerHTML = codeMarkup(code.textContent!);
 
   const first = wrapper.firstElementChild;
   if (first) {

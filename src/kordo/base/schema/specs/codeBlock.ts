@@ -129,10 +129,13 @@ export const codeblock: KordoNodeSpec = {
   },
   toClipboard(node) {
     const { style, ...own } = attrsToMarkup({ ...node.attrs, blockId: null }, attrs!);
+    const code = node.textContent;
+    // Other programs see neither breaks nor indents in plain text.
+    const lines = code.replaceAll('\t', '    ').replaceAll(' ', '\u00a0').split('\n');
     return [
       'div',
-      { ...own, style: withDeclarations(style, { '--vq-code': encodeLines(node.textContent) }) },
-      0,
+      { ...own, style: withDeclarations(style, { '--vq-code': encodeLines(code) }) },
+      ...lines.flatMap((line, index) => (index ? [['br'], line] : [line])),
     ];
   },
   toDOM: () => ['vq-codeblock', { spellcheck: 'false' }, 0],
