@@ -637,3 +637,33 @@ test.each([
   await editor.call('execCommand', 'delete');
   expect(await editor.content()).not.toMatch(/Before|After|vq-media|<hr/);
 });
+
+test('the app’s menu is for all cells that are selected around a picture that is right-clicked', async () => {
+  const editor = await openClient(browser, 'mac');
+  const { page } = editor;
+  const cells = `<td><div>c1</div></td><td><div>d1</div></td></tr><tr><td>${media('picture')}</td><td><div>d2</div></td>`;
+  await showNote(editor, `<table><tbody><tr>${cells}</tr></tbody></table>`);
+  await page.getByText('c1').hover();
+  await page.mouse.down();
+  await page.getByText('d2').hover();
+  await page.mouse.up();
+  await page.locator('#vq-note img').click({ button: 'right' });
+  await editor.call('execCommand', 'delete');
+  expect(await editor.content()).not.toMatch(/c1|d1|d2|vq-media/);
+});
+
+test.each([
+  ['a line', '#vq-note .p'],
+  ['a picture', '#vq-note img'],
+])('who only reads, selects all and right-clicks %s copies all by the app’s menu', async (_, shown) => {
+  const editor = await openClient(browser, 'mac');
+  const { page } = editor;
+  await showNote(editor, media('picture'), false);
+  await page.locator('#vq-note img').waitFor();
+  // One key too many changes nothing.
+  for (let i = 0; i < 2; i++) await page.keyboard.press('Control+a');
+  await page.locator(shown).first().click({ button: 'right' });
+  const { plain, resources: files } = JSON.parse(await editor.call('execCommand', 'copy'));
+  expect(plain).toMatch(/^Before\s+After$/);
+  expect(files).toHaveLength(1);
+});

@@ -91,6 +91,8 @@ function selectForReader(view: EditorView, event: KeyboardEvent): void {
   // In a note that can only be read, the framework shows its selection only where the page's own is.
   getSelection()?.collapse(view.dom, 0);
   view.dispatch(tr.setSelection(new AllSelection(doc)));
+  // Pressed again, the key changes nothing in the note, and the page's own selection is to come back.
+  view.focus();
 }
 
 const onKeyNowhere = (view: EditorView) => (event: KeyboardEvent) => {
@@ -159,8 +161,11 @@ function onMouseDown(view: EditorView, event: MouseEvent): boolean {
   const { doc, tr, selection } = view.state;
   const node = doc.nodeAt(pos);
   // The menu of the other button is for all that is selected around the block.
-  const isAround = !(selection instanceof NodeSelection) && selection.from <= pos && selection.to > pos;
-  if (isAround && view.hasFocus() && !isMainPress(event)) return false;
+  const isAround =
+    !(selection instanceof NodeSelection) &&
+    selection.ranges.some(({ $from, $to }) => $from.pos <= pos && $to.pos > pos);
+  const isShown = view.editable ? view.hasFocus() : view.dom.contains(getSelection()!.anchorNode);
+  if (isAround && isShown && !isMainPress(event)) return false;
   // Also when it is selected already: only by this press somebody means it. Two open it, the other button its menu.
   const isChosen = !event.button && event.detail < 2;
   if (!node || !NodeSelection.isSelectable(node)) return false;

@@ -26,6 +26,7 @@ import { asUpkeep, isNoChange, isResourceUpdate, showsShared } from '../../base/
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { ptToPx } from '../../base/looks/fonts';
+import { isMainPress } from '../../base/page/isMainPress';
 import { createSchema } from '../../base/schema/createSchema';
 import { setLocale, updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -96,17 +97,19 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): void {
  * What the page has kept selected of the note before: Safari's engine would scroll there as the note gets the focus, and
  * Android's would select the whole line that is tapped. In a shared note its caret stands in the first line by then.
  */
-function onMouseDown(view: EditorView, { shiftKey }: MouseEvent): void {
+function onMouseDown(view: EditorView, event: MouseEvent): void {
   const kept = document.getSelection();
   // A press on what a key has selected right before drags it.
   if (!view.composing) takeInMovedCaret(view);
   if (!kept || view.hasFocus()) return;
+  // The menu of a note that is only read is for what is selected there.
+  if (!view.editable && !isMainPress(event)) return;
   // The web view puts the caret first in what gets the focus, and on a busy page a key comes before the news of that.
   queueMicrotask(() => view.hasFocus() && showSelection(view));
   // The caret of code in which one is writing. A press on a tick leaves it there.
   const { activeElement: focused } = document;
   if (focused !== document.body && focused?.contains(kept.anchorNode)) return;
-  const isCaret = kept.isCollapsed && !shiftKey && platform.getIsDesktop();
+  const isCaret = kept.isCollapsed && !event.shiftKey && platform.getIsDesktop();
   if (isCaret ? view.dom.contains(kept.anchorNode) : kept.anchorNode === view.dom) kept.removeAllRanges();
 }
 
