@@ -667,3 +667,17 @@ test.each([
   expect(plain).toMatch(/^Before\s+After$/);
   expect(files).toHaveLength(1);
 });
+
+test('who only reads, and right-clicks code among selected lines, copies all of them by the app’s menu', async () => {
+  const editor = await openClient(browser, 'mac');
+  const { page } = editor;
+  await showNote(editor, codeBlock('code'), false);
+  await page.locator('.cm-content').waitFor();
+  await page.getByText('Before').hover({ position: { x: 1, y: 8 } });
+  await page.mouse.down();
+  await page.getByText('After').hover();
+  await page.mouse.up();
+  await page.locator('.cm-content').click({ button: 'right' });
+  const { plain } = JSON.parse(await editor.call('execCommand', 'copy'));
+  expect(plain).toMatch(/^Before\s+code\s+After$/);
+});

@@ -3,6 +3,7 @@ import type { Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CodeFragment } from '../../base/blocks/codeLines';
+import { isMainPress } from '../../base/page/isMainPress';
 import { languageLoaders, legacyLanguageLoaders } from '../languages/languageLoaders';
 import { componentThemes } from '../themes/componentThemes';
 import { blurMark } from './CodeSync';
@@ -31,6 +32,11 @@ export interface LoadedCodeEditor extends EmbeddedCodeEditor {
 /** A press in the code while the note's selection is elsewhere, or reaches beyond it. */
 function onPress(view: EditorView, code: CodeView, press: MouseEvent, pos: number | undefined): boolean {
   const { tr, doc, selection } = view.state;
+  if (!view.editable && !code.hasFocus && !isMainPress(press)) {
+    // The menu is for all that is selected around the code, which would take the focus, and end that.
+    const shown = getSelection();
+    return !!shown && !shown.isCollapsed && shown.containsNode(code.dom, true);
+  }
   if (press.button !== 0 || pos === undefined) return false;
   if (press.shiftKey && !code.hasFocus) {
     const anchor = code.posAtCoords({ x: press.clientX, y: press.clientY }, false);
