@@ -434,6 +434,26 @@ test('in Kordo who drags from the note’s last code to the empty page below sel
   await expect.poll(async () => (await saved()).at(-1)?.trim()).toBe('two!');
 });
 
+test('in Kordo, for who only reads, all that is selected stays so for the menu of its code', async () => {
+  await open('Kordo');
+  const vqml = `<vq-note><div>one</div>${codeBlock('two')}</vq-note>`;
+  await call('setup', { ...note, guid: 'n2', vqml, editable: false });
+  const code = await endOf('two');
+  await browser.press('Control+a');
+  await browser.run(() =>
+    addEventListener('contextmenu', event => {
+      event.preventDefault();
+      document.title = String(getSelection());
+    }),
+  );
+  await browser.point(...code, 1, 2);
+  const selected = await browser.run(() => document.title);
+  // The driver never lets go of this button: later keys would come without Shift.
+  await browser.close();
+  browser = await WebKitWindow.open();
+  expect(selected).toMatch(/one\s+two/);
+});
+
 test('in Kordo a press on a line of code leads there in a zoomed note, too', async () => {
   await open('Kordo');
   const vqml = `<vq-note><div>one</div>${codeBlock('two', 'three', 'four')}</vq-note>`;

@@ -19,6 +19,7 @@ import { noteLives } from '../base/editor/noteLives';
 import { pageCommands } from '../base/editor/pageCommands';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { HostNotifier } from '../base/host/hostNotifier';
+import { isMainPress } from '../base/page/isMainPress';
 import { editorStore } from '../base/store/editorStore';
 import { storeSelectors } from '../base/store/storeSelectors';
 import type { TextChange } from '../base/text/textDiff';
@@ -75,6 +76,8 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.toolbar.tabIndex = 1;
     this.container.addEventListener('mousedown', this.keepFocus);
     this.layer.tabIndex = -1;
+    // The menu is for all that is selected. In Safari's engine the layer would take the focus, and end that.
+    this.layer.addEventListener('mousedown', event => isMainPress(event) || event.preventDefault());
     this.themePlainCode();
     this.container.append(this.toolbar, this.plain!.dom);
     this.dom.append(this.layer, this.container);
