@@ -915,6 +915,19 @@ test('a cut of words on a card, or with only a caret in a row, leaves the node w
   expect(await cut()).toContain('leaf');
 });
 
+test('the text of a node that is cut whole can be pasted back', async () => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const tree = JSON.stringify({ id: '1', name: 'A', children: [{ id: '2', name: 'words' }] });
+  const vqml = `<vq-note><center>${tree}</center></vq-note>`;
+  const { guid } = await app.notes.create({ title: 'A', contentClass: 'MINDMAP', vqml });
+  const tab = await openTab();
+  await tab.getByRole('button', { name: 'A', exact: true }).click();
+  await tab.frameLocator('iframe').getByText('words').dblclick();
+  await tab.frameLocator('iframe').locator('[contenteditable]:focus').waitFor();
+  for (const key of ['Control+a', 'Control+x', 'Control+v', '!']) await tab.keyboard.press(key);
+  await expect.poll(async () => (await app.notes.read(guid)).vqml).toContain('"words!"');
+});
+
 test('a new mind map takes typing at once, and keeps each picture that is put into it', async () => {
   const tab = await openTab();
   await tab.getByRole('button', { name: 'New mind map' }).dblclick();

@@ -66,7 +66,10 @@ async function addPicturesOf(host: Host, copied: string): Promise<void> {
 
 function useClipboard(host: Host, event: ClipboardEvent, type: 'copy' | 'cut' | 'paste'): void {
   const { clipboardData } = event;
-  const field = (event.target as Element).closest?.('textarea, input, [contenteditable="true"]');
+  // By the event's way: a text that was cut whole has left the page by now.
+  const field = event
+    .composedPath()
+    .find(target => (target as Element).matches?.('textarea, input, [contenteditable="true"]'));
   if (!clipboardData || (field && type !== 'paste')) return;
   if (type === 'paste') {
     const plain = clipboardData.getData('text/plain');
