@@ -244,6 +244,22 @@ test('a card stays while the pointer comes from another node and goes on to its 
   await page.waitForSelector('#mindmap__remarkModal', { state: 'detached' });
 });
 
+test('a double click opens the text that it began on, though the text that it closes moves the map between', async () => {
+  const branch = { id: 'b', name: 'Black', children: [{ id: 'own', name: 'Assam' }] };
+  await open('mac', { id: '1', name: 'Tea', children: [branch] });
+  await text('b').dblclick();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' leaves');
+  const { x, y, width, height } = await boxOf('.node--own .node__content-text');
+  await page.mouse.click(x + width / 2, y + height / 2);
+  await expect.poll(async () => (await boxOf('.node--own .node__content-text')).x).toBeGreaterThan(x + 40);
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await page.keyboard.press('End');
+  await page.keyboard.type('!');
+  expect(outline(await saved())).toBe('Tea(Black leaves(Assam!))');
+});
+
 test('a double click on a button of a card, or beside the map, opens no text that lies below', async () => {
   const children = Array.from({ length: 12 }, (_, i) => ({
     ...tea().children![0],

@@ -8,7 +8,21 @@ import { dragListener } from './dragListener';
 
 /** Answers with how to connect a drawn node with what users do to it. */
 export function createNodeGestures(layout: TreeLayout, badges: BadgeGestures): (view: NodeView) => void {
-  const { handler } = layout;
+  const { handler, life } = layout;
+
+  /** The click that closes a text moves the map: the second of a double click still means the same node. */
+  const followSecondClick = (group: Element) => {
+    const follow = (event: MouseEvent) => {
+      if (event.detail < 2) for (const stop of listeners) stop();
+      else if (!group.contains(event.target as Element)) {
+        event.stopPropagation();
+        if (event.type === 'dblclick') group.dispatchEvent(new MouseEvent('dblclick'));
+      }
+    };
+    const listeners = (['mousedown', 'click', 'dblclick'] as const).map(type =>
+      life.listen(window, type, follow, true),
+    );
+  };
 
   return view => {
     const { group } = view;
@@ -19,7 +33,10 @@ export function createNodeGestures(layout: TreeLayout, badges: BadgeGestures): (
       if (event.defaultPrevented) return;
       if (layout.onPhone) layout.taps.tap(view, event);
       else if (event.ctrlKey || event.metaKey) handler.handleClickMultipleNodes(view.node, event);
-      else handler.handleNodeClick(view.node, event);
+      else {
+        if (layout.editingNode) followSecondClick(group);
+        handler.handleNodeClick(view.node, event);
+      }
     });
 
     group.addEventListener('dblclick', event => {
