@@ -269,23 +269,3 @@ test.each([
     await expect.poll(async () => (await line.boundingBox())?.y).toBeCloseTo(before!.y, 0);
   },
 );
-
-test('who writes below a picture on its way still sees that line once it has come, and when the note is enlarged', async () => {
-  const dravo = await open();
-  const { page } = dravo;
-  await dravo.show(lines(...Array.from({ length: 40 }, (_, i) => `line ${i}.`)));
-  const picture = { hash: 'a1', mime: 'image/png' };
-  await dravo.typeAfter('line 12.', '');
-  await dravo.exec('resources', { action: 'insert', state: 'loading', ...picture });
-  await page.keyboard.press('Enter');
-  await page.keyboard.type('below');
-  await page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))));
-  const tall = '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="700"/>';
-  const url = `data:image/svg+xml,${encodeURIComponent(tall)}`;
-  const top = async () => (await page.getByText('below').boundingBox())!.y;
-  await dravo.exec('resources', { action: 'update', state: 'loaded', url, ...picture });
-  await expect.poll(async () => (await boxOf(dravo, 'vq-note img')).height).toBeGreaterThan(500);
-  await expect.poll(top).toBeLessThan(780);
-  await dravo.exec('zoomscale', 1.5);
-  await expect.poll(top).toBeLessThan(780);
-});

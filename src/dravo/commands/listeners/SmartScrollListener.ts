@@ -1,6 +1,5 @@
 import type { Untie } from '../../../common/note/NoteLife';
 import type { Editor } from '../../base/editor/Editor';
-import { EventType } from '../../base/field/eventTypes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { ReadingPlace } from '../../base/range/ReadingPlace';
 import { caretBox, scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
@@ -12,8 +11,6 @@ export class SmartScrollListener extends BasePlugin {
   private place?: ReadingPlace;
   /** Where the page was as the place was noted. */
   private scrolled = 0;
-  /** The caret was seen then. */
-  private showsCaret = false;
   private cancelNote?: Untie;
   private width = window.innerWidth;
 
@@ -25,7 +22,6 @@ export class SmartScrollListener extends BasePlugin {
     super.registerFieldObject(editor);
     this.place = new ReadingPlace(editor.field);
     editor.on('change', () => this.notePlaceSoon());
-    editor.on(EventType.ZOOM_CHANGED, () => this.keepCaret());
     editor.listen(editor.field, 'load', () => this.keepPlace(), true);
   }
 
@@ -34,21 +30,12 @@ export class SmartScrollListener extends BasePlugin {
     // Whoever has just led the page elsewhere is heard of in a moment.
     if (window.scrollY !== this.scrolled) return;
     this.place?.restore();
-    this.keepCaret();
     this.scrolled = window.scrollY;
-  }
-
-  /** What grows above the line that one writes doesn't push it out of the window. */
-  private keepCaret(): void {
-    if (this.showsCaret) scrollSelectionIntoView(this.editor!);
   }
 
   private notePlace(): void {
     this.place?.note();
     this.scrolled = window.scrollY;
-    const range = this.editor!.getRange();
-    const caret = range && caretBox(range);
-    this.showsCaret = Boolean(caret && caret.bottom > 0 && caret.top < window.innerHeight);
   }
 
   private notePlaceSoon(): void {
@@ -72,7 +59,6 @@ export class SmartScrollListener extends BasePlugin {
 
   override handleNativeSelectionChange(): void {
     this.log.fine('handleNativeSelectionChange');
-    this.notePlaceSoon();
     if (this.editor!.config.smartScrollEnabled && this.editor!.getRange()?.collapsed) this.scrollSoon();
   }
 
