@@ -653,15 +653,18 @@ test('the app’s menu is for all cells that are selected around a picture that 
 });
 
 test.each([
-  ['a line', '#vq-note .p'],
-  ['a picture', '#vq-note img'],
-])('who only reads, selects all and right-clicks %s copies all by the app’s menu', async (_, shown) => {
+  ['by key', 'a line', '#vq-note .p'],
+  ['by key', 'a picture', '#vq-note img'],
+  ['by the app’s menu', 'a line', '#vq-note .p'],
+])('who only reads, selects all %s and right-clicks %s copies all by that menu', async (way, _, shown) => {
   const editor = await openClient(browser, 'mac');
   const { page } = editor;
   await showNote(editor, media('picture'), false);
   await page.locator('#vq-note img').waitFor();
-  // One key too many changes nothing.
-  for (let i = 0; i < 2; i++) await page.keyboard.press('Control+a');
+  const selectAll = () =>
+    way === 'by key' ? page.keyboard.press('Control+a') : editor.call('execCommand', 'selectall');
+  // Once too often changes nothing.
+  for (let i = 0; i < 2; i++) await selectAll();
   await page.locator(shown).first().click({ button: 'right' });
   const { plain, resources: files } = JSON.parse(await editor.call('execCommand', 'copy'));
   expect(plain).toMatch(/^Before\s+After$/);
@@ -680,4 +683,18 @@ test('who only reads, and right-clicks code among selected lines, copies all of 
   await page.locator('.cm-content').click({ button: 'right' });
   const { plain } = JSON.parse(await editor.call('execCommand', 'copy'));
   expect(plain).toMatch(/^Before\s+code\s+After$/);
+});
+
+test('who only reads selects a word of code after all was selected, and all from there', async () => {
+  const editor = await openClient(browser, 'mac');
+  const { page } = editor;
+  await showNote(editor, codeBlock('code'), false);
+  await page.locator('.cm-content').waitFor();
+  const selected = () => page.evaluate(() => String(getSelection()).trim());
+  await page.keyboard.press('Control+a');
+  await page.getByText('After').click();
+  await page.getByText('code', { exact: true }).dblclick();
+  expect(await selected()).toBe('code');
+  for (let i = 0; i < 2; i++) await page.keyboard.press('Control+a');
+  expect(await selected()).toMatch(/^Before\s+code\s+After$/);
 });

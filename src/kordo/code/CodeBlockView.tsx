@@ -19,7 +19,6 @@ import { noteLives } from '../base/editor/noteLives';
 import { pageCommands } from '../base/editor/pageCommands';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { HostNotifier } from '../base/host/hostNotifier';
-import { isMainPress } from '../base/page/isMainPress';
 import { editorStore } from '../base/store/editorStore';
 import { storeSelectors } from '../base/store/storeSelectors';
 import type { TextChange } from '../base/text/textDiff';
@@ -76,8 +75,6 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.toolbar.tabIndex = 1;
     this.container.addEventListener('mousedown', this.keepFocus);
     this.layer.tabIndex = -1;
-    // The menu is for all that is selected. In Safari's engine the layer would take the focus, and end that.
-    this.layer.addEventListener('mousedown', event => isMainPress(event) || event.preventDefault());
     this.themePlainCode();
     this.container.append(this.toolbar, this.plain!.dom);
     this.dom.append(this.layer, this.container);
@@ -188,10 +185,10 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.drawPresence();
   }
 
-  /** All of the note is selected: a click on the code ends that first. */
+  /** All of the note is selected: a click on the code ends that first, where one can write. */
   cover(): void {
     this.selectNode();
-    this.dom.classList.add('covered');
+    if (this.selected) this.dom.classList.add('covered');
   }
 
   stopEvent(event: Event): boolean {

@@ -7,6 +7,7 @@ import { exitCode } from 'prosemirror-commands';
 import { AllSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { HistoryDirection } from '../../base/commands/stepNote';
+import { selectForReader } from '../../base/editor/selectForReader';
 import { leaveCodeBlock } from './leaveCodeBlock';
 
 /** What changes the lines also shows them. */
@@ -54,8 +55,10 @@ export function codeKeys(
         const { from, to } = code.state.selection.main;
         if (from > 0 || to < code.state.doc.length) return selectAll(code);
         // Once more, and all of the note is meant.
-        view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)));
-        view.focus();
+        if (view.editable) {
+          view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)));
+          view.focus();
+        } else selectForReader(view);
         return true;
       },
     },

@@ -12,6 +12,7 @@ import { codeBlockAround, codeBlockFor, isInCodeBlckTool } from '../../base/bloc
 import type { CommandModule } from '../../base/commands/commandModule';
 import { eventBus } from '../../base/config/eventBus';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { selectForReader } from '../../base/editor/selectForReader';
 import { asNoChange } from '../../base/editor/sharedMetas';
 import { contextMenuTracker } from '../../base/page/contextMenuTracker';
 import { anchorChildNode } from '../../base/page/domNodes';
@@ -19,7 +20,7 @@ import { findTextInput, isInsideTextInput } from '../../base/page/textFields';
 import { hasRole } from '../../base/schema/nodeRoles';
 
 export const selectAllCommand: CommandModule = {
-  execCommand({ state: { selection, doc, tr }, dispatch }) {
+  execCommand({ state: { selection, doc, tr }, dispatch, view }) {
     if (!dispatch) return true;
     const codeBlock = codeBlockAround(selection.$anchor);
     const { activeElement } = document;
@@ -27,7 +28,8 @@ export const selectAllCommand: CommandModule = {
     // A caret in code that nobody is writing in, as in a note just opened, stands for the note.
     else if (codeBlock !== undefined && activeElement?.closest('.cm-editor'))
       eventBus.trigger('codeblockCtrlA', codeBlock);
-    else dispatch(tr.setSelection(new AllSelection(doc)));
+    else if (view.editable) dispatch(tr.setSelection(new AllSelection(doc)));
+    else selectForReader(view);
     return true;
   },
 };

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { AllSelection, NodeSelection, Plugin, Selection, TextSelection } from 'prosemirror-state';
+import { NodeSelection, Plugin, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -8,6 +8,7 @@ import { textBeside } from '../../base/document/places';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { selectForReader } from '../../base/editor/selectForReader';
 import { boxInWindow } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { isEmptyParagraph } from '../../base/lists/paragraphs';
@@ -84,24 +85,17 @@ function runHostKey(event: KeyboardEvent): void {
 const isHostKey = ({ metaKey, ctrlKey, altKey, keyCode }: KeyboardEvent): boolean =>
   (metaKey || ctrlKey) && !altKey && keyCode in hostKeys;
 
-/** The page would select its title and tools, too, and copy them and the note as they are shown. */
-function selectForReader(view: EditorView, event: KeyboardEvent): void {
-  event.preventDefault();
-  const { tr, doc } = view.state;
-  // In a note that can only be read, the framework shows its selection only where the page's own is.
-  getSelection()?.collapse(view.dom, 0);
-  view.dispatch(tr.setSelection(new AllSelection(doc)));
-  // Pressed again, the key changes nothing in the note, and the page's own selection is to come back.
-  view.focus();
-}
-
 const onKeyNowhere = (view: EditorView) => (event: KeyboardEvent) => {
   if (event.target !== document.body || event.defaultPrevented) return;
   const { metaKey, ctrlKey, altKey, shiftKey, keyCode } = event;
   const isAll = (metaKey || ctrlKey) && !altKey && !shiftKey && keyCode === 65;
-  if (isAll && !view.editable) selectForReader(view, event);
+  if (isAll && !view.editable) {
+    // The page would select its title and tools, too, and copy them and the note as they are shown.
+    event.preventDefault();
+    selectForReader(view);
+  }
   // Who has only read so far, and ticks a box or deletes a row by its button, takes that back by key all the same.
-  else if (isHostKey(event) && /^(undo|redo)$/.test(hostKeys[keyCode])) runHostKey(event);
+  if (isHostKey(event) && /^(undo|redo)$/.test(hostKeys[keyCode])) runHostKey(event);
 };
 
 function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
