@@ -244,20 +244,39 @@ test('a card stays while the pointer comes from another node and goes on to its 
   await page.waitForSelector('#mindmap__remarkModal', { state: 'detached' });
 });
 
-test('a double click opens the text that it began on, though the text that it closes moves the map between', async () => {
-  const branch = { id: 'b', name: 'Black', children: [{ id: 'own', name: 'Assam' }] };
-  await open('mac', { id: '1', name: 'Tea', children: [branch] });
-  await text('b').dblclick();
-  await page.keyboard.press('End');
-  await page.keyboard.type(' leaves');
-  const { x, y, width, height } = await boxOf('.node--own .node__content-text');
-  await page.mouse.click(x + width / 2, y + height / 2);
-  await expect.poll(async () => (await boxOf('.node--own .node__content-text')).x).toBeGreaterThan(x + 40);
-  await page.mouse.down({ clickCount: 2 });
-  await page.mouse.up({ clickCount: 2 });
+test.each([
+  ['its parent', 'b'],
+  ['its own branch', 'own'],
+])(
+  'a double click opens the text that it began on, though its first click brings the button that folds %s there',
+  async (_, id) => {
+    const own = { id: 'own', name: 'Assam', children: [{ id: 'x', name: 'x' }] };
+    await open('mac', { id: '1', name: 'Tea', children: [{ id: 'b', name: 'Black', children: [own] }] });
+    await text('b').dblclick();
+    await page.keyboard.press('End');
+    await page.keyboard.type(' leaves');
+    const { x } = await boxOf('.node--own .node__content-text');
+    await text('own').click();
+    await expect.poll(async () => (await boxOf('.node--own .node__content-text')).x).toBeGreaterThan(x + 40);
+    // How far the map moves depends on the letters.
+    const button = await boxOf(`.node--${id} .node__circle`);
+    await page.mouse.move(button.x + button.width / 2, button.y + button.height / 2);
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    await page.keyboard.press('End');
+    await page.keyboard.type('!');
+    expect(outline(await saved())).toBe('Tea(Black leaves(Assam!(x)))');
+  },
+);
+
+test('who leaves a text, and clicks the next once more than it takes to open it, writes on there', async () => {
+  await open('mac');
+  await text('a').dblclick();
+  const { x, y, height } = await boxOf('.node--b .node__content-text');
+  await page.mouse.click(x + 12, y + height / 2, { clickCount: 3 });
   await page.keyboard.press('End');
   await page.keyboard.type('!');
-  expect(outline(await saved())).toBe('Tea(Black leaves(Assam!))');
+  expect(outline(await saved())).toBe('Tea(Green Black! White)');
 });
 
 test('a double click on a button of a card, or beside the map, opens no text that lies below', async () => {

@@ -13,15 +13,14 @@ export function createNodeGestures(layout: TreeLayout, badges: BadgeGestures): (
   /** The click that closes a text moves the map: the second of a double click still means the same node. */
   const followSecondClick = (group: Element) => {
     const follow = (event: MouseEvent) => {
-      if (event.detail < 2) for (const stop of listeners) stop();
-      else if (!group.contains(event.target as Element)) {
-        event.stopPropagation();
-        if (event.type === 'dblclick') group.dispatchEvent(new MouseEvent('dblclick'));
-      }
+      const isSecond = event.detail === 2;
+      if (isSecond) event.stopPropagation();
+      // The double click itself is still to come.
+      if (isSecond && event.type === 'click') return;
+      for (const stop of listeners) stop();
+      if (isSecond) group.dispatchEvent(new MouseEvent('dblclick'));
     };
-    const listeners = (['mousedown', 'click', 'dblclick'] as const).map(type =>
-      life.listen(window, type, follow, true),
-    );
+    const listeners = (['click', 'dblclick'] as const).map(type => life.listen(window, type, follow, true));
   };
 
   return view => {
