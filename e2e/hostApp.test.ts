@@ -928,6 +928,26 @@ test('the text of a node that is cut whole can be pasted back', async () => {
   await expect.poll(async () => (await app.notes.read(guid)).vqml).toContain('"words!"');
 });
 
+test('a mind map keeps the title that it was given until its root gets another text', async () => {
+  const tree = JSON.stringify({ id: '1', name: 'Rome', children: [{ id: '2', name: 'words' }] });
+  const vqml = `<vq-note><center>${tree}</center></vq-note>`;
+  const { guid } = await app.notes.create({ title: 'Given', contentClass: 'MINDMAP', vqml });
+  const tab = await openTab();
+  const map = () => app.notes.read(guid);
+  const writeIn = async (node: string, text: string) => {
+    await tab.getByRole('button', { name: 'Given', exact: true }).click();
+    await tab.frameLocator('iframe').getByText(node).dblclick();
+    await tab.frameLocator('iframe').locator('[contenteditable]:focus').waitFor();
+    await tab.keyboard.press('Control+a');
+    await tab.keyboard.type(text);
+    await showOther(tab);
+  };
+  await writeIn('words', 'hotel');
+  expect(await map()).toMatchObject({ title: 'Given', vqml: expect.stringContaining('"hotel"') });
+  await writeIn('Rome', 'Naples');
+  expect(await map()).toMatchObject({ title: 'Naples', vqml: expect.stringContaining('"Naples"') });
+});
+
 test('a new mind map takes typing at once, and keeps each picture that is put into it', async () => {
   const tab = await openTab();
   await tab.getByRole('button', { name: 'New mind map' }).dblclick();

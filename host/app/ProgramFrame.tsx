@@ -117,7 +117,10 @@ export function ProgramFrame(props: ProgramFrameProps) {
           context.VQ.queryCommandValue('content'),
         );
         // Until the page says so, what it holds isn't this note.
-        return context.saveNote(success && value ? { vqml: value } : {});
+        if (!success || !value) return context.saveNote({});
+        const title = program.titleIn?.(value);
+        const isRenamed = title && title !== program.titleIn?.(context.note?.vqml ?? '');
+        return context.saveNote({ vqml: value, ...(isRenamed && { title }) });
       },
       async createNote(note) {
         const created = await notesClient.create(note);

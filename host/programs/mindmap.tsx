@@ -250,6 +250,8 @@ export const mindmap: HostProgram<VQInterface, ToolbarStatus> = {
       setTimeout(() => hear(notifications, name, JSON.parse(info), host));
   },
   hasChanges: host => host.VQ.queryCommandState('rte.changes') === true,
+  // The page tells of the first text of a new map only.
+  titleIn: vqml => readTreeOfNote(vqml).name,
   async find(host, text, index) {
     if (searched.get(host.page) !== text) {
       searched.set(host.page, text);
