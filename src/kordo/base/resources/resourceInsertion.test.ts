@@ -9,6 +9,13 @@ import { insertMindMapImage, insertResourceNode, updateResourceNodes } from './r
 const schema = createSchema();
 const { doc, image, p, table, tr, td } = schema.nodes;
 const cell = td.create(null, p.create(null, schema.text('cell')));
+const [rows, pair] = [[cell], [cell, cell]].map(cells => table.create(null, tr.create(null, cells)));
+const [a, b] = ['a', 'b'].map(text => p.create(null, schema.text(text)));
+const list = schema.nodes.ul.create(
+  null,
+  [a, b].map(line => schema.nodes.li.create(null, line)),
+);
+const box = schema.nodes.callout.create(null, a);
 
 test.each([
   ['at the end of the last line', 3, 'p(ab) 1 2 3 p()'],
@@ -87,15 +94,22 @@ test('a file dropped on a line goes where one put in at the caret goes, and leav
   expect(put(2, 1)).toMatch(/^doc\(file, h\("ab"\), p,/);
 });
 
-test('files dropped together below a last table stand below it, in their order, and not in its last cell', () => {
-  const start = doc.create(null, [p.create(), table.create(null, tr.create(null, cell))]);
-  const state = EditorState.create({ doc: start });
-  const dropPlace = { from: start.content.size, to: start.content.size, isGone: false, drop() {} };
-  const { tr: change } = state;
-  for (const hash of ['1', '2'])
-    insertResourceNode({ dropPlace } as never, change, state, { hash, mime: 'text/plain' }, null, true);
-  const blocks = change.doc.children.map(node => node.attrs.hash ?? node.type.name);
-  expect(blocks).toEqual(['p', 'table', '1', '2', 'p']);
+test.each([
+  ['below a last table', [p.create(), rows], 14, 'p, table(tr(td(p("cell")))), FILES, p'],
+  ['below the empty line of a new note', [p.create()], 2, 'FILES, p'],
+  ['on the marker of an item', [list], 2, 'FILES, ul(li(p("a")), li(p("b")))'],
+  ['on the marker of the next one', [list], 7, 'ul(li(p("a"))), FILES, ul(li(p("b")))'],
+  ['at the upper edge of a callout', [box], 1, 'FILES, callout(p("a"))'],
+  ['between the edges of two cells', [pair], 10, 'table(tr(td(p("cell")), td(FILES, p("cell"))))'],
+])('files dropped %s part and empty nothing there', (_where, blocks, place, expected) => {
+  const state = EditorState.create({ doc: doc.create(null, blocks) });
+  const dropPlace = { from: place, to: place, isGone: false, drop() {} };
+  for (const hashes of ['1', '12']) {
+    const { tr } = state;
+    for (const hash of hashes)
+      insertResourceNode({ dropPlace } as never, tr, state, { hash, mime: 'text/plain' }, null, hashes > '1');
+    expect(`${tr.doc}`).toBe(`doc(${expected.replace('FILES', [...hashes].fill('file').join(', '))})`);
+  }
 });
 
 test.each([

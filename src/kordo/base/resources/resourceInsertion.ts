@@ -1,5 +1,6 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
+import { insertPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../analytics/analyticsTracker';
 import { insertBlock, textBelow } from '../blocks/insertBlock';
@@ -7,6 +8,7 @@ import { platform } from '../config/platform';
 import { findDescendants, isInGroup, mapPosThrough } from '../document/findNodes';
 import type { KeptRange } from '../document/keptRanges';
 import { pluginKeys } from '../editor/pluginKeys';
+import { hasRole } from '../schema/nodeRoles';
 import { clearEditingMindmapModule } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
 import { stayInCell } from '../tables/stayInCell';
@@ -150,6 +152,19 @@ function aboveParted({ selection, doc }: Transaction): number | undefined {
   return last && isInGroup(last, 'resource') ? pos : undefined;
 }
 
+/**
+ * In a line, and right below an empty one, a dropped file goes where it goes at a caret: above a line that begins there, and
+ * in the place of an empty one. At the edge of a list, box or table it stays outside of that, and leaves it whole.
+ */
+function placeOrCaret(tr: Transaction, $place: ResolvedPos, file: Node): number | undefined {
+  const { pos, parent, nodeBefore } = $place;
+  const isBelowEmpty = hasRole(nodeBefore, 'line') && !nodeBefore!.childCount;
+  const isInText = parent.isTextblock || isBelowEmpty;
+  const place = belowPassage($place) ?? (isInText ? null : insertPoint(tr.doc, pos, file.type));
+  if (place === null) tr.setSelection(Selection.near($place, isBelowEmpty ? -1 : 1));
+  return place ?? undefined;
+}
+
 const isPosition = (pos: unknown): pos is number =>
   typeof pos === 'number' && Number.isInteger(pos) && pos >= 0;
 
@@ -169,10 +184,8 @@ export function insertResourceNode(
   const isNext = multiple && tr.docChanged;
   let place = cell ?? (isNext ? undefined : given);
   if (place !== undefined) {
-    const $place = tr.doc.resolve(mapPosThrough(tr, place).pos);
-    // In a line it goes where it goes at a caret: above one that begins there, and in the place of an empty one.
-    if ($place.parent.isTextblock) tr.setSelection(TextSelection.create(tr.doc, $place.pos));
-    place = $place.parent.isTextblock ? undefined : (belowPassage($place) ?? $place.pos);
+    const $place = mapPosThrough(tr, place);
+    place = cell === undefined ? placeOrCaret(tr, $place, node) : $place.pos;
   } else if (isNext) place = aboveParted(tr);
   const $after = insertBlock(tr, state, node, place);
   const below = textBelow(tr, $after, platform.getIsMobile());
