@@ -77,8 +77,8 @@ test('lists are pasted as nodes, and selected nodes copied as lists', async () =
   await write('gh');
   outline.handlePaste('<ul><li>x</li><ul><li>y &amp; z</li></ul><li>w</li></ul>');
   expect(names(outline.getData())).toEqual(['1', ['ab', 'cd'], 'ef', ['gh', ['x', 'y &amp; z'], 'w']]);
-  outline.handlePaste('<p>!</p>');
-  expect(outline.getData().children![2].name).toBe('gh!');
+  outline.handlePaste('<p>!<br>?</p>');
+  expect(outline.getData().children![2].name).toBe('gh! ?');
   appStore.dispatch(addToSelectedGroup('gh'));
   expect(JSON.parse(outline.handleCopy()!).html).toContain('<li>x</li><ul><li>y &amp; z</li></ul><li>w</li>');
 });

@@ -10,7 +10,10 @@ import { asParagraphs } from '../tree/nodeText';
 /** A text goes to the caret; lists and several paragraphs become nodes below the one being written. */
 export function pasteHtml(editor: RichTextEditor, html: string): void {
   const { editNodeId } = appStore.getState();
-  const pasted = [...parseInert(html.replace(EMPTY_NODE_CONTENT_PLACEHOLDER, '')).childNodes].filter(
+  const markup = parseInert(html.replace(EMPTY_NODE_CONTENT_PLACEHOLDER, ''));
+  // The words around a line break stay apart.
+  for (const br of markup.querySelectorAll('br')) if (br.nextSibling) br.replaceWith('\n');
+  const pasted = [...markup.childNodes].filter(
     ({ nodeName }) => !['#comment', 'META', 'STYLE', 'SCRIPT', 'TITLE'].includes(nodeName),
   );
   if (pasted.length === 1 && !isList(pasted[0])) {
