@@ -39,9 +39,9 @@ export const isVqtable = tagTest('vq-table');
 export const matches = (node: Node | null | undefined, selector: string): node is Tested =>
   isElementNode(node) && node.matches(selector);
 
-/** A code block as it is edited, as it is stored once its metadata stands in attributes, or as the newer editor stores it. */
+/** A code block as it is edited, as it is stored once its metadata stands in attributes, or as either editor stores it. */
 export const isCodeBlock = (node: Node | null | undefined): node is Tested =>
-  matches(node, '.vq-code, [data-vq-codeblock], div[style*="--vq-codeblock"]');
+  matches(node, '.vq-code, [data-vq-codeblock], div[style*="-vq-codeblock"]');
 
 export const isRevealedCrypt = (node: Node | null | undefined): node is Tested =>
   matches(node, '.vq-crypt-revealed');

@@ -1,6 +1,6 @@
 import { isBlockNode, isBr, isTextNode } from '../../base/dom/nodeKinds';
 import { plainText } from '../../base/dom/plainText';
-import { closest } from '../../base/dom/walkNodes';
+import { closest, textsIn } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
 import { createParagraph } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
@@ -76,8 +76,10 @@ export class CodeBlockFilter extends BasePlugin {
     const isCopy = this.editor!.context.format === format.CLIPBOARD;
     for (const stored of content.querySelectorAll<HTMLElement>(newerBlocks))
       stored.replaceWith(readNewerBlock(stored, isCopy));
-    for (const stored of [...content.querySelectorAll('[data-vq-codeblock]')].reverse())
+    for (const stored of [...content.querySelectorAll('[data-vq-codeblock]')].reverse()) {
+      if (isCopy) for (const text of textsIn(stored)) text.data = text.data.replaceAll('\u00a0', ' ');
       stored.replaceWith(createCodeBlock(stored.childNodes));
+    }
   }
 
   override cleanContentsDom(copy: HTMLElement): void {
@@ -85,6 +87,8 @@ export class CodeBlockFilter extends BasePlugin {
     for (const block of [...copy.querySelectorAll<HTMLElement>('.vq-code')].reverse()) {
       const stored = copy.ownerDocument.createElement('div');
       const newerStyle = block.dataset.storedStyle;
+      // Other programs drop the blanks of an indent.
+      if (isCopy) for (const text of textsIn(block)) text.data = text.data.replace(/^ | (?= )/g, '\u00a0');
       stored.setAttribute('style', newerStyle ?? storedStyle);
       // Other programs would show one text as one line.
       if (newerStyle && !isCopy) stored.textContent = plainText(block).replaceAll('  ', '\u00a0 ');

@@ -360,6 +360,22 @@ test('bars above and below a clipped page are copied with it, and leave no empty
   expect(copy({ addMarker: false })).toMatchObject({ html: `${bar}${lines('a')}${bar}`, plain: 'a' });
 });
 
+test.each(['-', '--'])(
+  'code marked by "%svq" keeps its indents in other programs, and comes back as it was',
+  async dashes => {
+    const stored = (start = '', end = '') =>
+      `${lines(`${start}x`)}<div style="${dashes}vq-codeblock: true;">${lines('a', '\t  b ', `   c${end}`)}</div>`;
+    await start(stored('‹', '›') + lines('y'));
+    const [original, { html, plain }] = [editor.field.querySelector('.vq-code')!.innerHTML, copy()];
+    expect(html).toContain('>&nbsp;&nbsp; c<');
+    expect(plain).toBe('x\na\n\t  b \n   c');
+    editor.cleanup();
+    await start(lines('|'));
+    paste(html);
+    expect(editor.field.querySelector('.vq-code')!.innerHTML).toBe(original);
+  },
+);
+
 test('the newer editor’s code stays code, also if its encoded form has the letters of an office program’s styles', async () => {
   await start(lines('|'));
   const style = '--vq-codeblock:true;--vq-code:WyJhYiA9IGxpbmsoYSkiLCJjIl0;';
