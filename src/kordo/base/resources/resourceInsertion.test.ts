@@ -10,6 +10,8 @@ const schema = createSchema();
 const { doc, image, p, table, tr, td } = schema.nodes;
 const cell = td.create(null, p.create(null, schema.text('cell')));
 const [rows, pair] = [[cell], [cell, cell]].map(cells => table.create(null, tr.create(null, cells)));
+const date = td.create({ typeInfo: { type: 'date', data: {} } }, cell.content);
+const dates = schema.nodes.smarttable.create(null, tr.create(null, date));
 const [a, b] = ['a', 'b'].map(text => p.create(null, schema.text(text)));
 const list = schema.nodes.ul.create(
   null,
@@ -101,6 +103,7 @@ test.each([
   ['on the marker of the next one', [list], 7, 'ul(li(p("a"))), FILES, ul(li(p("b")))'],
   ['at the upper edge of a callout', [box], 1, 'FILES, callout(p("a"))'],
   ['between the edges of two cells', [pair], 10, 'table(tr(td(p("cell")), td(FILES, p("cell"))))'],
+  ['in a cell whose date is picked', [dates], 9, 'smarttable(tr(td(p("cell")))), FILES, p'],
 ])('files dropped %s part and empty nothing there', (_where, blocks, place, expected) => {
   const state = EditorState.create({ doc: doc.create(null, blocks) });
   const dropPlace = { from: place, to: place, isGone: false, drop() {} };

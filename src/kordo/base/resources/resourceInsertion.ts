@@ -14,7 +14,7 @@ import { dispatchToStore, editorStore } from '../store/editorStore';
 import { stayInCell } from '../tables/stayInCell';
 import { findAnyTable, findCellById } from '../tables/tableFinders';
 import { SetAttrsStep } from '../views/SetAttrsStep';
-import { belowPassage } from '../writer/placeBelow';
+import { belowPassage, belowPickedCell } from '../writer/placeBelow';
 import { isAudioFile, isImageFile, isVideoFile } from './fileTypes';
 import { ResourceManager, type ResourceRecord } from './ResourceManager';
 
@@ -160,7 +160,10 @@ function placeOrCaret(tr: Transaction, $place: ResolvedPos, file: Node): number 
   const { pos, parent, nodeBefore } = $place;
   const isBelowEmpty = hasRole(nodeBefore, 'line') && !nodeBefore!.childCount;
   const isInText = parent.isTextblock || isBelowEmpty;
-  const place = belowPassage($place) ?? (isInText ? null : insertPoint(tr.doc, pos, file.type));
+  const place =
+    belowPassage($place) ??
+    belowPickedCell($place, file) ??
+    (isInText ? null : insertPoint(tr.doc, pos, file.type));
   if (place === null) tr.setSelection(Selection.near($place, isBelowEmpty ? -1 : 1));
   return place ?? undefined;
 }

@@ -28,7 +28,7 @@ export function belowPassage($pos: ResolvedPos): number | undefined {
 }
 
 /** The end of the table around a cell whose value is picked: the next pick would take the place of a block in there. */
-function belowPickedCell($pos: ResolvedPos, block?: Node): number | undefined {
+export function belowPickedCell($pos: ResolvedPos, block?: Node): number | undefined {
   const picked = pickedCellAround($pos);
   if (!picked) return;
   // A file joins those that are there, also one that is selected.
