@@ -151,6 +151,7 @@ describe('folds', () => {
     ['Second', 'Home', 'Enter'],
     ['First', 'End', 'Delete'],
     ['First', 'End', ['inserthorizontalrule']],
+    ['Second', 'Home', ['resources', { action: 'insert', hash: 'a', mime: 'text/plain' }]],
     ['First', 'End', ['paste', { type: 'plain', value: 'a\nb' }]],
   ] as const)('an edit at the edge opens the section: %s, %s, %j', async (line, side, edit) => {
     const { page, caret, run } = await folded();
