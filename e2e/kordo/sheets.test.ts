@@ -299,6 +299,27 @@ test('what is written or put into the note after a tap on a block goes below it'
   }
 });
 
+test('who has named a note, and takes back what the app puts into it, keeps the name', async () => {
+  const { page } = editor;
+  const title = page.locator('vq-noteheader textarea');
+  const answer = { content: { blockList: [{ safeMessageText: 'Roses' }] } };
+  for (const [name, value] of [
+    ['resources', { action: 'insert', hash: '9'.repeat(32), mime: 'image/png' }],
+    ['aiInsertResult', answer],
+  ] as const) {
+    await showNote(editor, '<div>line</div>');
+    const before = await editor.content();
+    await title.tap();
+    await page.keyboard.press('End');
+    await page.keyboard.type('book');
+    await editor.call('execCommand', name, value);
+    expect(await editor.content()).not.toBe(before);
+    await editor.call('execCommand', 'undo');
+    expect(await editor.content(), name).toBe(before);
+    expect(await title.inputValue()).toBe('Notebook');
+  }
+});
+
 test('after a tap on a card, a tap into the next note selects none of its lines', async () => {
   const { page } = editor;
   const line = page.getByText('line');

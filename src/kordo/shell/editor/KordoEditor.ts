@@ -484,6 +484,9 @@ export class KordoEditor implements EditorInstance {
       return !asksToWrite.has(name) && this.runReadOnly(run);
     const result = run();
     if (fillsView && result) this.note.shown();
+    // The app's tools have lain over a phone's page: who takes back what came by them means no words of the title.
+    const isByTool = /^ai(?:Continue|InsertResult|Request)$/.test(name) || putsIn(name, value);
+    if (result && isByTool && name !== 'paste' && platform.getIsMobile()) focusedTitleField()?.blur();
     return result;
   }
 
