@@ -653,11 +653,12 @@ test('the app’s menu is for all cells that are selected around a picture that 
 });
 
 test.each([
-  ['by key', 'a line', '#vq-note .p'],
-  ['by key', 'a picture', '#vq-note img'],
-  ['by the app’s menu', 'a line', '#vq-note .p'],
-])('who only reads, selects all %s and right-clicks %s copies all by that menu', async (way, _, shown) => {
-  const editor = await openClient(browser, 'mac');
+  ['mac', 'by key', 'a line', '#vq-note .p'],
+  ['mac', 'by key', 'a picture', '#vq-note img'],
+  ['mac', 'by the app’s menu', 'a line', '#vq-note .p'],
+  ['android', 'by key', 'a line', '#vq-note .p'],
+])('on %s who only reads, selects all %s and right-clicks %s copies all', async (client, way, _, shown) => {
+  const editor = await openClient(browser, client);
   const { page } = editor;
   await showNote(editor, media('picture'), false);
   await page.locator('#vq-note img').waitFor();

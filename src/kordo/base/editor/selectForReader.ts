@@ -5,7 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 export function selectForReader(view: EditorView): void {
   const { activeElement } = document;
   // Code that has the focus would keep the page's selection.
-  if (view.dom.contains(activeElement)) (activeElement as HTMLElement).blur();
+  if (activeElement !== view.dom && view.dom.contains(activeElement)) (activeElement as HTMLElement).blur();
   getSelection()?.collapse(view.dom, 0);
   view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)));
   // Done again, it changes nothing in the note, and the page's own selection is to come back.

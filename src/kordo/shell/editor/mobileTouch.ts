@@ -6,6 +6,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
 import { rangeFromPoint } from '../../base/geometry/domGeometry';
+import { isMainPress } from '../../base/page/isMainPress';
 
 /** Systems whose web view sends no click after the tap's mouse-over. */
 const lacksClicks = /^((12\.[0-1])|(1[0-1]\.(\d+))|([\d]\.(\d+)))/;
@@ -56,7 +57,8 @@ export function bindMobileCustomBlur(viewOfNote: () => EditorView, note: HTMLEle
       return;
     }
     event.preventDefault();
-    if (!view.editable) putReadersCaret(event);
+    // The other button of a tablet's mouse opens the menu of what is selected.
+    if (!view.editable && isMainPress(event)) putReadersCaret(event);
     for (const plugin of view.state.plugins)
       plugin.props.handleDOMEvents?.mousedown?.call(plugin, view, event);
     note.blur();
