@@ -152,6 +152,7 @@ describe('folds', () => {
     ['First', 'End', 'Delete'],
     ['First', 'End', ['inserthorizontalrule']],
     ['Second', 'Home', ['resources', { action: 'insert', hash: 'a', mime: 'text/plain' }]],
+    ['Second', 'Home', ['paste', '<table><tr><td>a</td></tr></table>']],
     ['First', 'End', ['paste', { type: 'plain', value: 'a\nb' }]],
   ] as const)('an edit at the edge opens the section: %s, %s, %j', async (line, side, edit) => {
     const { page, caret, run } = await folded();

@@ -2,10 +2,9 @@ import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
-import { openFoldedAncestors } from '../../base/blocks/headingFolds';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
-import { findAncestorPos, isInGroup } from '../../base/document/findNodes';
+import { findAncestorPos } from '../../base/document/findNodes';
 import { endWord } from '../../base/editor/leaveComposedLine';
 import { noteLives } from '../../base/editor/noteLives';
 import { asNoChange, asResourceUpdate } from '../../base/editor/sharedMetas';
@@ -79,8 +78,6 @@ function showInserted(view: EditorView): void {
   const { $from } = view.state.selection;
   const end = $from.depth ? $from.before(1) : $from.pos;
   const node = view.state.doc.resolve(end).nodeBefore;
-  // Above a heading it may belong to a folded one.
-  if (node && isInGroup(node, 'resource')) openFoldedAncestors(view, end - 1);
   const block = node && view.nodeDOM(end - node.nodeSize);
   if (!(block instanceof HTMLElement)) return;
   const page = scrollingWindow();

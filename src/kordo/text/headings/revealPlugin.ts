@@ -7,7 +7,7 @@ import { isFolded } from '../../base/blocks/foldedBlocks';
 import { openFoldedAncestors } from '../../base/blocks/headingFolds';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { isPressed } from '../../base/editor/frameworkInternals';
-import { isDrop, isNoChange, showsShared } from '../../base/editor/sharedMetas';
+import { bringsDropped, isDrop, isNoChange, showsShared } from '../../base/editor/sharedMetas';
 import { revealBeside } from './headingKeys';
 import { headingKey } from './headingPlugin';
 
@@ -46,12 +46,18 @@ function isCaretHidden(state: EditorState): boolean {
   return (code !== null && isFolded(code.node)) || !!headingKey.getState(state)?.hides($from);
 }
 
-/** A command that takes words out of a folded heading leaves them selected under it. */
+/**
+ * A command that takes words out of a folded heading leaves them selected under it. What is put in or pasted at the start
+ * of the next heading comes to belong to it, too, and the caret stays below that.
+ */
 function changedOutOfSight(tr: Transaction, state: EditorState): number[] {
-  const { $from, $to } = state.selection;
   const hidden = headingKey.getState(state);
-  const isHidden = tr.docChanged && isWritersOwn(tr) && hidden?.hides($from) && hidden.hides($to);
-  return isHidden ? [$from.before(1)] : [];
+  if (!tr.docChanged || !isWritersOwn(tr) || !hidden) return [];
+  const { $from, $to } = state.selection;
+  const line = $from.before(1);
+  if (hidden.hides($from) && hidden.hides($to)) return [line];
+  const isPutAbove = bringsDropped(tr) && changedRanges(tr).some(({ from, to }) => from < line && line <= to);
+  return isPutAbove && hidden.hides(state.doc.resolve(line - 1)) ? [line - 1] : [];
 }
 
 function followHidden(tr: Transaction, hidden: Hidden, state: EditorState): Hidden {
