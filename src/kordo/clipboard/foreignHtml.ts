@@ -3,10 +3,10 @@ import { regularElements } from '../base/vqml/foreignContent';
 import { normalizeDoc } from '../base/vqml/markupNormalizer';
 import { normalizeMarkup } from '../base/vqml/readMarkup';
 import { isInCodeBlock } from '../base/vqml/staging/codeBlocks';
+import { collapseWhitespace } from '../base/vqml/staging/collapseWhitespace';
 import { textNodes } from '../base/vqml/staging/layoutSpace';
 import { oldAttributesAsStyles } from '../base/vqml/staging/oldAttributes';
 import { spreadBlockStyles } from '../base/vqml/staging/spreadBlockStyles';
-import { collapseWhitespace } from './collapseWhitespace';
 import { repairSourceQuirks, tidyEmptyElements } from './sourceQuirks';
 
 /** A block that holds nothing but embedded files gets a character for the paragraph around them. */

@@ -24,6 +24,13 @@ test.each([
     '<?xml version="1.0"?><!DOCTYPE vq-note SYSTEM "x"><vq-note title="t">\n  <div>a</div>\n  <div>b</div>\n</vq-note>',
     'doc(p("a"), p("b"))',
   ],
+  [
+    '<div>\n  <h1>\n    a\n  </h1>\n  <p>b <b>c</b>\n    d</p>\n  <pre>e\n   f</pre>\n</div>',
+    'doc(h("a"), p("b ", bold("c"), " d"), p("e"), p("   f"))',
+  ],
+  ['<div>\n  <a href="u"><i></i></a>\n  <div style="color:red"></div>\n</div>\n<p>a</p>', 'doc(p("a"))'],
+  ['<div>a<br/>\n<br/>\nb</div>', 'doc(p("a"), p, p("b"))'],
+  ['<div>a\n  b</div><div>c</div>', 'doc(p("a\\\\n  b"), p("c"))'],
   ['<div>a<br></br>b</div>', 'doc(p("a"), p("b"))'],
   ['<div>a</div><br/><div>b</div>', 'doc(p("a"), p, p("b"))'],
   ['<div>a<br/></div><div><br/></div>', 'doc(p("a"), p)'],

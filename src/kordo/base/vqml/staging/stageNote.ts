@@ -7,6 +7,7 @@ import type { HeadInfo } from '../../tables/headInfos';
 import { getStyleProperty, setStyleProperty } from '../styles';
 import { unknownElements } from '../unknownElements';
 import { normalizeCodeblockDivs } from './codeBlocks';
+import { collapseWhitespace } from './collapseWhitespace';
 import { formsAsBlocks } from './formsAsBlocks';
 import { nodesOf, removeLayoutSpace } from './layoutSpace';
 import { oldAttributesAsStyles } from './oldAttributes';
@@ -61,6 +62,17 @@ const unreadElements =
 const sectionsAsText = (markup: string) =>
   markup.replace(/<!\[CDATA\[([\s\S]*?)\]\]>/g, (_, text: string) => escapeMarkup(text));
 
+/** Clipped pages and mails break their markup between lines: then no line break in a text is one of the note. */
+const isLaidOut = /<(?:br[^>]*|\/(?:br|div|h\d|li|p|t[dr]))>[ \t]*[\r\n]/i;
+
+/** Leaves what a browser shows of such markup: no empty element is a line there. */
+function removeLayout(container: Element): void {
+  collapseWhitespace(container);
+  const parts = container.querySelectorAll('a, b, div, i, p, span');
+  for (const part of Array.from(parts).reverse())
+    if (!part.textContent && !part.firstElementChild && !part.matches('[style*="-vq-"]')) part.remove();
+}
+
 /** The note's elements, outside the page, in the shape that the readers expect. */
 export function stageNote(markup: string): HTMLElement {
   const container = parseInert(openEmptyElements(withoutBreakEnds(formsAsBlocks(sectionsAsText(markup)))));
@@ -74,6 +86,7 @@ export function stageNote(markup: string): HTMLElement {
   // Empty by definition: what a missing end tag put inside follows them.
   for (const element of Array.from(container.querySelectorAll('vq-media, vq-todo')).reverse())
     element.after(moveChildren(element, inertDocument.createDocumentFragment()));
+  if (isLaidOut.test(markup)) removeLayout(container);
   if (container.querySelector('pre')) replacePreElements(container);
   normalizeCodeblockDivs(container);
   for (const row of container.querySelectorAll<HTMLTableRowElement>('table tr[style*="-vq-compatible"]')) {

@@ -1,5 +1,5 @@
-import { replaceWithAll } from '../base/page/domNodes';
-import { isInCodeBlock } from '../base/vqml/staging/codeBlocks';
+import { replaceWithAll } from '../../page/domNodes';
+import { isInCodeBlock } from './codeBlocks';
 
 const blockNames =
   /^(?:ADDRESS|ARTICLE|ASIDE|BLOCKQUOTE|BODY|BR|CAPTION|CENTER|DD|DETAILS|DIV|DL|DT|FIELDSET|FIGCAPTION|FIGURE|FOOTER|FORM|H[1-6]|HEADER|HGROUP|HR|LI|MAIN|NAV|OL|P|PRE|SECTION|SUMMARY|TABLE|TBODY|TD|TFOOT|TH|THEAD|TR|COL|COLGROUP|UL)$/;
