@@ -147,6 +147,15 @@ test.each([
   expect(read(markup).toString()).toBe(expected.replaceAll('\\\\n', '\\n'));
 });
 
+test.each([
+  ['width: 32.5ex; height: 3ex', '260px'],
+  ['width: 120pt', '160px'],
+  ['width: auto', null],
+  ['width: 50%', '50%'],
+])('a picture with the style "%s" has its size in pixels, unless it is a share', (style, width) => {
+  expect(read(`<vq-media hash="1" type="image/png" style="${style}"/>`).child(0).attrs.width).toBe(width);
+});
+
 test('lines keep the alignment and indent that an element around them gives', () => {
   const { content } = read(
     '<div style="text-align:center"><div>a</div><div style="text-align:right">b</div></div>' +

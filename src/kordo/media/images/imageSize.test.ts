@@ -8,6 +8,7 @@ test.each([
   ['a large picture fits the note', null, big, note, 760],
   ['a stored width leaves out the frame', '752', big, note, 756],
   ['a number with more behind it', '300.5px', big, note, 304],
+  ['a share of the page it came from', '100%', big, note, 760],
   ['no width at all', 'auto', big, note, undefined],
   ['a picture in a table keeps its own size', null, big, { ...note, isInTable: true }, 'auto'],
   [

@@ -17,9 +17,11 @@ export interface PicturePlace {
   isInSmartTable: boolean;
 }
 
-/** A stored measure: null when there is none, NaN for a text like "auto". */
+/** A stored measure: null when there is none, or a share of the page it came from; NaN for a text like "auto". */
 const measure = (value: unknown) =>
-  value === null || value === undefined ? null : Number.parseInt(String(value), 10);
+  value === null || value === undefined || String(value).endsWith('%')
+    ? null
+    : Number.parseInt(String(value), 10);
 
 /** The width of the picture and of the box around it, as style values. */
 export function pictureWidths(

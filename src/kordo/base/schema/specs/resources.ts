@@ -1,5 +1,6 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
 import { getLogger } from '../../../../common/log/loggers';
+import { fontPixels } from '../../looks/fonts';
 import { isAudioFile, isImageFile, isVideoFile } from '../../resources/fileTypes';
 import { joinMarks } from '../../resources/joinMarks';
 import { ResourceManager, type ResourceRecord } from '../../resources/ResourceManager';
@@ -27,6 +28,13 @@ const pictureAttrs: Table = {
   ...aiAttributes,
 };
 
+/** Notes count a picture's size in pixels, or as a share; pages and mails name it in other units, too. */
+function length(text: unknown): string | null {
+  const [, value, unit] = /^([\d.]+)(\D*)$/.exec(String(text)) ?? [];
+  if (!value) return null;
+  return unit === '%' ? `${value}%` : `${fontPixels({ value: Number(value), unit })}px`;
+}
+
 const readPicture: MarkupRule[] = [
   {
     tag: 'img',
@@ -37,8 +45,8 @@ const readPicture: MarkupRule[] = [
         ...attrsFromMarkup(element, pictureAttrs, false),
         style: element.getAttribute('style'),
         url,
-        width: element.getAttribute('width') || width || null,
-        height: element.getAttribute('height') || height || null,
+        width: element.getAttribute('width') || length(width),
+        height: element.getAttribute('height') || length(height),
         isDataUrl: isDataUrl(url),
       };
     },
@@ -113,13 +121,6 @@ const lastPartOfThree = (id: string) => {
   return parts.length === 3 ? parts[2] : undefined;
 };
 
-const length = (text: unknown) =>
-  Number.isNaN(Number.parseFloat(String(text)))
-    ? null
-    : /(?:px|%)$/.test(String(text))
-      ? String(text)
-      : `${text}px`;
-
 /** The node attributes of an element that shows a resource, and whether it shows a plain image instead. */
 const readMedia = duringParse((element: HTMLElement): { attrs: Attrs; isPlainImage: boolean } => {
   const read = attrsFromMarkup(element, resourceTable, false);
@@ -149,8 +150,8 @@ const readMedia = duringParse((element: HTMLElement): { attrs: Attrs; isPlainIma
   );
   Object.assign(attrs, style, {
     // One that says "auto" leaves it to the attribute.
-    width: (style.width !== 'auto' && style.width) || length(attrs.width),
-    height: (style.height !== 'auto' && style.height) || length(attrs.height),
+    width: length(style.width) ?? length(attrs.width),
+    height: length(style.height) ?? length(attrs.height),
   });
   if (attrs.src && attrs.src === attrs.hash) attrs.src = '';
   if (hash) attrs.hash ||= hash;
