@@ -52,6 +52,18 @@ function withBoxes(markup: string): string {
   return content.innerHTML;
 }
 
+/** Excel writes what its cells look like, bold ones and coloured ones, into rules for their classes. */
+function withCellLooks(markup: string): string {
+  if (!/<style[\s\S]*\.xl\d/.test(markup)) return markup;
+  const { body, styleSheets } = document.implementation.createHTMLDocument('');
+  body.innerHTML = markup;
+  for (const rule of Array.from(styleSheets).flatMap(({ cssRules }) => Array.from(cssRules)))
+    if (rule instanceof CSSStyleRule && /^\.(?:xl|font)\d+$/.test(rule.selectorText))
+      for (const part of body.querySelectorAll<HTMLElement>(rule.selectorText))
+        part.style.cssText = rule.style.cssText + part.style.cssText;
+  return body.innerHTML;
+}
+
 /** They come in as their content alone. */
 const boxes = /<(\/?)(?:form|fieldset|legend|dialog|hgroup)(?=[\s/>])/gi;
 const unknownPhrases = /^(?:label|(?!vq-).+-.+)$/;
@@ -79,7 +91,7 @@ export function parseSafely(
   const isForeign = source === format.CLIPBOARD;
   const clean = isForeign ? cleanForeignMarkup : cleanStoredMarkup;
   const content = clean(
-    isForeign ? withLines(withBoxes(markup)) : markup,
+    isForeign ? withLines(withBoxes(withCellLooks(markup))) : markup,
     source === format.VQML ? { keepsText: true } : editorForms,
   );
   if (isForeign) repairForeignMarkup(content);

@@ -261,6 +261,18 @@ test('columns of a spreadsheet have room for the numbers that fit there', async 
   expect(savedContent(editor)).toContain('<col style="width: 97px;" />');
 });
 
+test('cells of a spreadsheet look as the rules for their classes say', async () => {
+  await start(lines('|'));
+  paste(
+    '<style><!--table {color:red} .xl66 {mso-style-parent:style0; font-weight:700;}--></style><table><tr><td class=xl66>a<td class=xl67>b</table>',
+  );
+  const cells = editor.field.querySelectorAll('td');
+  expect(Array.from(cells, ({ style }) => [style.fontWeight, style.color])).toEqual([
+    ['700', ''],
+    ['', ''],
+  ]);
+});
+
 test('code takes text as it was written', async () => {
   await start(`${lines('x')}${code('a|')}`);
   paste({
