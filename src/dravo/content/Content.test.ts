@@ -73,6 +73,11 @@ test.each([
     ['<div><a rev="r" href="https://a.b/" style="font-weight: bold;">x</a></div>'],
   ],
   [
+    'an empty line between line breaks that the markup breaks, too',
+    '<div>a<br/>\n<br/>\nb</div>',
+    ['<div>a</div><div><br /></div><div>\nb</div>'],
+  ],
+  [
     'lines in one block become blocks',
     '<div>a<br/>b<br/><br/>c</div>',
     ['<div>a</div><div>b</div><div><br /></div><div>c</div>'],

@@ -8,6 +8,7 @@ import {
   isInlineStyleNode,
   isInvalidParent,
   isNoteSection,
+  isWhitespaceNode,
   matches,
 } from './nodeKinds';
 import { blockAncestor } from './walkNodes';
@@ -59,7 +60,8 @@ function replaceBr(br: Element): void {
     for (; before && isInlineNode(before); before = before.previousSibling) siblings.unshift(before);
     parent = at.parentNode;
     anchor = before;
-    found ||= siblings.length > 0;
+    // White space alone has no height: an empty line of the markup stays one.
+    found ||= !siblings.every(isWhitespaceNode);
     const level: HTMLElement =
       !anchor && isElementNode(parent) && isInlineNode(parent)
         ? (parent.cloneNode(false) as HTMLElement)
