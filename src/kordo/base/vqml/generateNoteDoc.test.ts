@@ -49,6 +49,7 @@ test.each([
   ],
   ['<div><vq-todo checked="true"/>a</div>', 'doc(p(todo, "a"))'],
   ['<vq-media type="image/png" hash="1"/><vq-media type="application/pdf" hash="2"/>', 'doc(image, file)'],
+  ['<div><vq-media type="image/png" hash="1"/><br/></div><div>a</div>', 'doc(image, p("a"))'],
   [
     '<p>a<a href="u"><vq-media type="image/png" hash="1"/></a>b</p>',
     'doc(p("a"), image, p(link("u")), p("b"))',

@@ -87,6 +87,8 @@ export function stageNote(markup: string): HTMLElement {
   for (const element of Array.from(container.querySelectorAll('vq-media, vq-todo')).reverse())
     element.after(moveChildren(element, inertDocument.createDocumentFragment()));
   if (isLaidOut.test(markup)) removeLayout(container);
+  // It ends the line of a picture or file, which is a block here.
+  for (const br of container.querySelectorAll(':scope div > vq-media + br:last-child')) br.remove();
   if (container.querySelector('pre')) replacePreElements(container);
   normalizeCodeblockDivs(container);
   for (const row of container.querySelectorAll<HTMLTableRowElement>('table tr[style*="-vq-compatible"]')) {
