@@ -256,6 +256,18 @@ test('on a phone a tap into text that the app has selected puts the caret there'
   expect((await host.saved())!.replace(/<[^>]*>/g, '')).toBe('onetwox');
 });
 
+test('who ticks a box on an Android tablet with a keyboard writes on', async () => {
+  host = await DravoShellPage.open(browser, { hasTouch: true });
+  const task = '<div><vq-todo checked="true" />task</div>';
+  await host.show(lines('zero', 'one') + task, { env: { client: 'android' } });
+  for (const word of ['zero', 'one']) {
+    await host.page.getByText(word).tap();
+    await host.page.locator('vq-note .vq-todo').tap();
+  }
+  for (const key of ['Enter', 'x']) await host.page.keyboard.press(key);
+  expect(await host.saved()).toBe(lines('zero', 'one', 'x') + task);
+});
+
 test('who writes in a task or a contact card while the note is locked for a moment writes on', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

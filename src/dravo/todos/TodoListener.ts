@@ -1,15 +1,18 @@
+import { keyToFocus } from '../../common/dom/keyToFocus';
+import type { Untie } from '../../common/note/NoteLife';
 import { getLeadingTodo, isTodo } from '../base/dom/getLeadingTodo';
 import { index } from '../base/dom/walkNodes';
 import { notePoint, noteRect } from '../base/dom/zoom';
 import { isPhoneClient } from '../base/editor/env';
 import { paragraphFor } from '../base/paragraphs/paragraph';
 import { BasePlugin } from '../base/plugins/BasePlugin';
-import { createFromPoints } from '../base/range/rangePoints';
+import { createFromPoints, selectRange } from '../base/range/rangePoints';
 import { toggle } from './todo';
 
 /** A click on a check box checks it. */
 export class TodoListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
+  private endWait?: Untie;
 
   constructor() {
     super('dravo.listeners.TodoListener');
@@ -37,6 +40,22 @@ export class TodoListener extends BasePlugin {
     return false;
   }
 
+  /** Whoever has a real keyboard goes on where they wrote: without the focus the next letters would be lost. */
+  private writeOnAtKey(): void {
+    const editor = this.editor!;
+    const range = editor.isFocused() && editor.getRange()?.cloneRange();
+    if (!range) return;
+    const writeOn = (event: KeyboardEvent) => {
+      if (event.target !== document.body || editor.readOnly || !editor.field.contains(range.startContainer))
+        return;
+      editor.field.focus({ preventScroll: true });
+      selectRange(range);
+      keyToFocus(event);
+    };
+    this.endWait?.();
+    this.endWait = editor.life.listen(document, 'keydown', writeOn, { capture: true, once: true });
+  }
+
   override handleClick(event: MouseEvent): boolean {
     const checkbox = this.boxAt(event);
     if (!checkbox) return false;
@@ -44,6 +63,7 @@ export class TodoListener extends BasePlugin {
     // Whoever hears of all clicks tells the host.
     if (editor.readOnly) return false;
     if (editor.config.client === 'android') {
+      this.writeOnAtKey();
       editor.selection.select(checkbox.parentNode!, index(checkbox) + 1);
       // Checking a list off needs no keyboard.
       editor.field.blur();

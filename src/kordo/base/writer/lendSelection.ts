@@ -1,9 +1,9 @@
 import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { keyToFocus } from '../../../common/dom/keyToFocus';
 import { type KeptRange, keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
-import { keyToFocus } from '../page/keyToFocus';
 import { insertIntoTextInput, type TextField } from '../page/textFields';
 import { LentCells, lendCells } from '../tables/LentCells';
 

@@ -1,9 +1,9 @@
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
+import { keyToFocus } from '../../../common/dom/keyToFocus';
 import { writesText } from '../../../common/dom/writesText';
 import { platform } from '../../base/config/platform';
-import { keyToFocus } from '../../base/page/keyToFocus';
 
 /**
  * Nobody writes any more. Left in the title or another field, the page's own selection would have the host's menu of a

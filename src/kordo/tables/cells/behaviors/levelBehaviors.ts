@@ -1,7 +1,7 @@
 import { TextSelection } from 'prosemirror-state';
+import { keyToFocus } from '../../../../common/dom/keyToFocus';
 import { platform } from '../../../base/config/platform';
 import { canWrite } from '../../../base/editor/noteLives';
-import { keyToFocus } from '../../../base/page/keyToFocus';
 import type { CellTypeData, CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { spareSelection } from '../../../base/writer/lendSelection';
 import { dataOf, degreeBounds, holdsMore, isEmpty, progressBounds, textOf } from '../cellValues';
