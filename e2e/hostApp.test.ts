@@ -928,14 +928,17 @@ test('the text of a node that is cut whole can be pasted back', async () => {
   await expect.poll(async () => (await app.notes.read(guid)).vqml).toContain('"words!"');
 });
 
-test('a mind map keeps the title that it was given until its root gets another text', async () => {
+test.each([
+  ['that is called like its root takes over the root’s new text', 'Rome', 'Naples'],
+  ['keeps another title that it was given', 'Given', 'Given'],
+])('a mind map %s', async (_, title, later) => {
   const tree = JSON.stringify({ id: '1', name: 'Rome', children: [{ id: '2', name: 'words' }] });
   const vqml = `<vq-note><center>${tree}</center></vq-note>`;
-  const { guid } = await app.notes.create({ title: 'Given', contentClass: 'MINDMAP', vqml });
+  const { guid } = await app.notes.create({ title, contentClass: 'MINDMAP', vqml });
   const tab = await openTab();
   const map = () => app.notes.read(guid);
   const writeIn = async (node: string, text: string) => {
-    await tab.getByRole('button', { name: 'Given', exact: true }).click();
+    await tab.getByRole('button', { name: title, exact: true }).click();
     await tab.frameLocator('iframe').getByText(node).dblclick();
     await tab.frameLocator('iframe').locator('[contenteditable]:focus').waitFor();
     await tab.keyboard.press('Control+a');
@@ -943,9 +946,25 @@ test('a mind map keeps the title that it was given until its root gets another t
     await showOther(tab);
   };
   await writeIn('words', 'hotel');
-  expect(await map()).toMatchObject({ title: 'Given', vqml: expect.stringContaining('"hotel"') });
+  expect(await map()).toMatchObject({ title, vqml: expect.stringContaining('"hotel"') });
   await writeIn('Rome', 'Naples');
-  expect(await map()).toMatchObject({ title: 'Naples', vqml: expect.stringContaining('"Naples"') });
+  expect(await map()).toMatchObject({ title: later, vqml: expect.stringContaining('"Naples"') });
+});
+
+test('a new mind map that is named before its first text keeps the name', async () => {
+  const tab = await openTab();
+  await tab.getByRole('button', { name: 'New mind map' }).click();
+  const root = tab.frameLocator('iframe').locator('.node__content-text').first();
+  await root.waitFor();
+  await tab.getByRole('button', { name: 'Rename Mind map' }).press('Enter');
+  await tab.getByRole('dialog').getByRole('textbox').fill('Travel');
+  await tab.keyboard.press('Enter');
+  await tab.getByRole('button', { name: 'Travel', exact: true }).waitFor();
+  await root.click();
+  await tab.keyboard.type('Rome');
+  await showOther(tab);
+  const { guid } = (await app.notes.list()).find(({ title }: { title: string }) => title === 'Travel');
+  expect((await app.notes.read(guid)).vqml).toContain('"Rome"');
 });
 
 test('a new mind map takes typing at once, and keeps each picture that is put into it', async () => {

@@ -118,9 +118,11 @@ export function ProgramFrame(props: ProgramFrameProps) {
         );
         // Until the page says so, what it holds isn't this note.
         if (!success || !value) return context.saveNote({});
-        const title = program.titleIn?.(value);
-        const isRenamed = title && title !== program.titleIn?.(context.note?.vqml ?? '');
-        return context.saveNote({ vqml: value, ...(isRenamed && { title }) });
+        const { titleIn, newNote } = program;
+        const { title, vqml = '' } = context.note ?? {};
+        // One that was named on the shelf keeps that name.
+        const isNamedByText = titleIn && [newNote?.title, titleIn(vqml)].includes(title);
+        return context.saveNote({ vqml: value, ...(isNamedByText && { title: titleIn(value) }) });
       },
       async createNote(note) {
         const created = await notesClient.create(note);

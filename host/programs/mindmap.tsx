@@ -164,7 +164,6 @@ const notifications: Listeners<MindMapNotifications, VQInterface> = {
     showWholeMap(host);
     writeInNewRoot(host);
   },
-  titleChanged: ({ title }, host) => host.saveNote({ title }),
   toolbarStatus: (info, host) => host.setToolbarState(info),
   createlink: (_, host) => editLink(host),
   openNodeLink: (info, host) => openLink(host, info),
@@ -250,8 +249,7 @@ export const mindmap: HostProgram<VQInterface, ToolbarStatus> = {
       setTimeout(() => hear(notifications, name, JSON.parse(info), host));
   },
   hasChanges: host => host.VQ.queryCommandState('rte.changes') === true,
-  // The page tells of the first text of a new map only.
-  titleIn: vqml => readTreeOfNote(vqml).name,
+  titleIn: vqml => readTreeOfNote(vqml).name ?? '',
   async find(host, text, index) {
     if (searched.get(host.page) !== text) {
       searched.set(host.page, text);

@@ -77,8 +77,8 @@ export interface HostProgram<Operations = unknown, ToolbarState = unknown> {
   setDarkmode?(host: HostContext<Operations>, isDark: boolean): void;
   /** Shows the title that the app gives the open note, which still has its old one. */
   showTitle?(host: HostContext<Operations>, title: string): void;
-  /** The title that a note's own text holds. Where that changes, the note takes it over. */
-  titleIn?(vqml: string): string | undefined;
+  /** The title that a note's own text holds. The note is called so until somebody gives it another. */
+  titleIn?(vqml: string): string;
   /** What else the app offers for the open page. */
   actions?: { name: string; run(host: HostContext<Operations>): void }[];
   Toolbar?(props: { state?: ToolbarState; host: HostContext<Operations> }): ReactNode;
