@@ -19,7 +19,17 @@ function builtIn(): readonly string[] {
 
 export const builtInFontNames = builtIn();
 
-const pixels: Record<string, number> = { pt: 4 / 3, em: 16, rem: 16, ex: 8, '%': 0.16 };
+const pixels: Record<string, number> = {
+  pt: 4 / 3,
+  pc: 16,
+  in: 96,
+  cm: 96 / 2.54,
+  mm: 9.6 / 2.54,
+  em: 16,
+  rem: 16,
+  ex: 8,
+  '%': 0.16,
+};
 
 /** The size of a font mark in pixels, where a relative one stands in text of the usual size. */
 export const fontPixels = ({ value, unit }: Attrs): number => value * (pixels[unit] ?? 1);

@@ -30,6 +30,14 @@ test.each([
   ],
   ['<div>\n  <a href="u"><i></i></a>\n  <div style="color:red"></div>\n</div>\n<p>a</p>', 'doc(p("a"))'],
   ['<div>a<br/>\n<br/>\nb</div>', 'doc(p("a"), p, p("b"))'],
+  [
+    '<div>a</div>\n<div style="-corvanta-vqcp-section-break:true"></div>\n<div>b</div>',
+    'doc(p("a"), sectionbreak, p("b"))',
+  ],
+  [
+    '<div style="white-space:pre-wrap"><table>\n<tr>\n<td>a</td>\n<td>b</td></tr>\n</table></div>',
+    'doc(table(tr(td(p("a")), td(p("b")))))',
+  ],
   ['<div>a\n  b</div><div>c</div>', 'doc(p("a\\\\n  b"), p("c"))'],
   ['<div>a<br></br>b</div>', 'doc(p("a"), p("b"))'],
   ['<div>a</div><br/><div>b</div>', 'doc(p("a"), p, p("b"))'],
@@ -50,6 +58,7 @@ test.each([
   ['<div><vq-todo checked="true"/>a</div>', 'doc(p(todo, "a"))'],
   ['<vq-media type="image/png" hash="1"/><vq-media type="application/pdf" hash="2"/>', 'doc(image, file)'],
   ['<div><vq-media type="image/png" hash="1"/><br/></div><div>a</div>', 'doc(image, p("a"))'],
+  ['<div><vq-media type="image/png" hash="1"/>a<br/>b</div>', 'doc(image, p("a"), p("b"))'],
   [
     '<p>a<a href="u"><vq-media type="image/png" hash="1"/></a>b</p>',
     'doc(p("a"), image, p(link("u")), p("b"))',
@@ -151,6 +160,8 @@ test.each([
 test.each([
   ['width: 32.5ex; height: 3ex', '260px'],
   ['width: 120pt', '160px'],
+  ['width: 6.5in', '624px'],
+  ['width: 100vw', '100%'],
   ['width: auto', null],
   ['width: 50%', '50%'],
 ])('a picture with the style "%s" has its size in pixels, unless it is a share', (style, width) => {

@@ -32,7 +32,8 @@ const pictureAttrs: Table = {
 function length(text: unknown): string | null {
   const [, value, unit] = /^([\d.]+)(\D*)$/.exec(String(text)) ?? [];
   if (!value) return null;
-  return unit === '%' ? `${value}%` : `${fontPixels({ value: Number(value), unit })}px`;
+  // A share of the window is one of the note.
+  return /%|v/.test(unit) ? `${value}%` : `${fontPixels({ value: Number(value), unit })}px`;
 }
 
 const readPicture: MarkupRule[] = [

@@ -1,5 +1,6 @@
 import { replaceWithAll } from '../../page/domNodes';
 import { isInCodeBlock } from './codeBlocks';
+import { isAmongCells } from './layoutSpace';
 
 const blockNames =
   /^(?:ADDRESS|ARTICLE|ASIDE|BLOCKQUOTE|BODY|BR|CAPTION|CENTER|DD|DETAILS|DIV|DL|DT|FIELDSET|FIGCAPTION|FIGURE|FOOTER|FORM|H[1-6]|HEADER|HGROUP|HR|LI|MAIN|NAV|OL|P|PRE|SECTION|SUMMARY|TABLE|TBODY|TD|TFOOT|TH|THEAD|TR|COL|COLGROUP|UL)$/;
@@ -7,7 +8,13 @@ const blockNames =
 /** The lines of preformatted text are lines of the note; code has them in its text. */
 function breakLines(text: Text): void {
   const { data, parentElement, ownerDocument } = text;
-  if (!/[\r\n]/.test(data) || parentElement?.closest('pre') || isInCodeBlock(parentElement)) return;
+  if (
+    !/[\r\n]/.test(data) ||
+    parentElement?.closest('pre') ||
+    isInCodeBlock(parentElement) ||
+    isAmongCells(text)
+  )
+    return;
   const lines = data.split(/\r\n?|\n/);
   replaceWithAll(
     text,

@@ -5,6 +5,10 @@ const blockTags =
   /^(?:address|article|aside|blockquote|center|details|div|dl|dd|dt|fieldset|figcaption|figure|footer|form|h[1-6]|header|hgroup|hr|li|main|nav|ol|p|pre|section|summary|table|caption|tbody|thead|tfoot|tr|td|th|colgroup|col|ul|vq-note|vq-media)$/i;
 export const isBlock = (node: Node | null) => !!node && blockTags.test(node.nodeName);
 
+/** Whatever the text around keeps, white space between rows and cells is never shown. */
+export const isAmongCells = ({ parentElement }: Text) =>
+  !!parentElement?.matches('table, tbody, thead, tfoot, tr');
+
 export function nodesOf<T extends Node>(root: Node, kind: number): T[] {
   const walker = inertDocument.createTreeWalker(root, kind);
   const found: T[] = [];

@@ -2,10 +2,11 @@ import { inertDocument } from '../../../../common/dom/inertDocument';
 import { replaceElementTag, replaceWithAll } from '../../page/domNodes';
 import { removeStyleProperty } from '../styles';
 import { isInCodeBlock } from './codeBlocks';
-import { textNodes } from './layoutSpace';
+import { isAmongCells, textNodes } from './layoutSpace';
 
 /** Writes a text so that its spaces and lines show without preformatting. */
 function writePreformatted(text: Text): void {
+  if (isAmongCells(text)) return;
   if (text.data === ' ') {
     text.data = '\u00a0';
     return;

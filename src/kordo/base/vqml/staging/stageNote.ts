@@ -70,7 +70,7 @@ function removeLayout(container: Element): void {
   collapseWhitespace(container);
   const parts = container.querySelectorAll('a, b, div, i, p, span');
   for (const part of Array.from(parts).reverse())
-    if (!part.textContent && !part.firstElementChild && !part.matches('[style*="-vq-"]')) part.remove();
+    if (!part.textContent && !part.firstElementChild && !part.outerHTML.includes('-vq')) part.remove();
 }
 
 /** The note's elements, outside the page, in the shape that the readers expect. */
@@ -88,7 +88,8 @@ export function stageNote(markup: string): HTMLElement {
     element.after(moveChildren(element, inertDocument.createDocumentFragment()));
   if (isLaidOut.test(markup)) removeLayout(container);
   // It ends the line of a picture or file, which is a block here.
-  for (const br of container.querySelectorAll(':scope div > vq-media + br:last-child')) br.remove();
+  for (const br of container.querySelectorAll(':scope div > vq-media + br:last-child'))
+    if (br.previousSibling === br.previousElementSibling) br.remove();
   if (container.querySelector('pre')) replacePreElements(container);
   normalizeCodeblockDivs(container);
   for (const row of container.querySelectorAll<HTMLTableRowElement>('table tr[style*="-vq-compatible"]')) {
