@@ -131,6 +131,7 @@ export class ClipboardParser extends ListRepairingParser {
     const isOwn = isOwnMarkup(whole);
     const markup = clipboardMarkup();
     if (!isOwn) markup.readForeignBoxes(whole);
+    if (!isOwn) markup.readCellLooks(whole);
     markup.spaceEmbedBlocks(whole);
     const dom = cleanClipboard(whole, this.schema, isOwn);
     const isNote = isOwn || !!dom.querySelector('[style*="-vq-clipboard"]');

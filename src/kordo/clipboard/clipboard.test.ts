@@ -189,6 +189,11 @@ test.each([
     'doc(table(tr(td(p("1")), td(p(fontweight("2"))))), p)',
   ],
   [
+    'cells whose looks are rules for their classes',
+    '<style><!--.xl65 {mso-style-parent:style0; font-weight:700;}--></style><table><tr><td class=xl65>1<td class=xl66>2</table>',
+    'doc(table(tr(td(p(fontweight("1"))), td(p("2")))), p)',
+  ],
+  [
     'code of a code editor',
     '<div style="font-family:Menlo,monospace;white-space:pre"><div><span>if a:</span></div><div>\u00a0\u00a0b</div></div>',
     'doc(codeblock("if a:\\n  b"))',

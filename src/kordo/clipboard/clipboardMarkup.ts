@@ -1,3 +1,4 @@
+export { readCellLooks } from '../../common/dom/cellLooks';
 export { readForeignBoxes } from '../../common/dom/foreignBoxes';
 export { checkboxSpansToTodoLists } from './checkLists';
 export { normalizeForeignMarkup, normalizeNoteMarkup, spaceEmbedBlocks } from './foreignHtml';

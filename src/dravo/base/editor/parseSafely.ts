@@ -1,3 +1,4 @@
+import { readCellLooks } from '../../../common/dom/cellLooks';
 import { readForeignBoxes } from '../../../common/dom/foreignBoxes';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { repairForeignMarkup } from '../../../common/dom/repairForeignMarkup';
@@ -52,16 +53,11 @@ function withBoxes(markup: string): string {
   return content.innerHTML;
 }
 
-/** Excel writes what its cells look like, bold ones and coloured ones, into rules for their classes. */
 function withCellLooks(markup: string): string {
-  if (!/<style[\s\S]*\.xl\d/.test(markup)) return markup;
-  const { body, styleSheets } = document.implementation.createHTMLDocument('');
-  body.innerHTML = markup;
-  for (const rule of Array.from(styleSheets).flatMap(({ cssRules }) => Array.from(cssRules)))
-    if (rule instanceof CSSStyleRule && /^\.(?:xl|font)\d+$/.test(rule.selectorText))
-      for (const part of body.querySelectorAll<HTMLElement>(rule.selectorText))
-        part.style.cssText = rule.style.cssText + part.style.cssText;
-  return body.innerHTML;
+  if (!/\.xl\d/.test(markup)) return markup;
+  const content = parseInert(markup);
+  readCellLooks(content);
+  return content.innerHTML;
 }
 
 /** They come in as their content alone. */

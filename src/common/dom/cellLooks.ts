@@ -1,0 +1,12 @@
+const cellRule = /\.((?:xl|font)\d+)\s*\{([^{}]*)\}/g;
+
+/**
+ * Excel writes what its cells look like, bold ones and coloured ones, into rules for their classes. Outside a page,
+ * Safari's engine reads no rules.
+ */
+export function readCellLooks(root: ParentNode): void {
+  for (const { textContent } of root.querySelectorAll('style'))
+    for (const [, name, looks] of textContent!.matchAll(cellRule))
+      for (const part of root.querySelectorAll<HTMLElement>(`.${name}`))
+        part.style.cssText = `${looks};${part.style.cssText}`;
+}
