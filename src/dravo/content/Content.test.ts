@@ -78,6 +78,21 @@ test.each([
     ['<div>a</div><div><br /></div><div>\nb</div>'],
   ],
   [
+    'an empty line whose markup stands on lines of its own',
+    '<div>\n  <br/>\n</div><div><div>a</div>\n<br/>\n<div>b</div></div>',
+    ['<div><br /></div><div>a</div><div><br /></div><div>b</div>'],
+  ],
+  [
+    'an empty item above others',
+    '<ul><li><br/><ul><li>a</li></ul></li></ul>',
+    ['<ul><li><div><br /></div></li><ul><li><div>a</div></li></ul></ul>'],
+  ],
+  [
+    'blanks that a line of preformatted text consists of',
+    '<div style="white-space: pre-wrap;">a<br/>  <br/>b</div>',
+    ['<div style="white-space: pre-wrap;"><div>a</div><div>  </div><div>b</div></div>'],
+  ],
+  [
     'lines in one block become blocks',
     '<div>a<br/>b<br/><br/>c</div>',
     ['<div>a</div><div>b</div><div><br /></div><div>c</div>'],

@@ -11,7 +11,20 @@ import {
   isWhitespaceNode,
   matches,
 } from './nodeKinds';
-import { blockAncestor } from './walkNodes';
+import { isPreformatted } from './plainText';
+import { beside, blockAncestor } from './walkNodes';
+
+/** White space at a line's edge takes no room, unless it is preformatted: a line break beside it is an empty line. */
+function removeBlanks(br: Element): void {
+  for (let around = br.parentElement; around; around = around.parentElement)
+    if (isPreformatted(around)) return;
+  for (const side of ['previousSibling', 'nextSibling'] as const) {
+    const blanks: Text[] = [];
+    let next = beside(br, side);
+    for (; isWhitespaceNode(next); next = beside(next, side)) blanks.push(next);
+    if (!next || isBlockNode(next) || getTagName(next) === 'br') for (const blank of blanks) blank.remove();
+  }
+}
 
 /** All that its line holds: the line break keeps an empty line open. */
 function standsAlone(br: Element): boolean {
@@ -32,18 +45,19 @@ function paragraphFor(container: Node | null): HTMLElement {
   return document.createElement(isPlain ? 'div' : getTagName(container));
 }
 
-/** The formatted text that begins with it may follow on a block, too. */
-function followsBlock(br: Element): boolean {
-  let at: Node = br;
-  while (!at.previousSibling && isInlineNode(at.parentNode)) at = at.parentNode!;
-  return isBlockNode(at.previousSibling);
+/** With nothing before it in its line, it is an empty line, also where a block follows. */
+function beginsLine(br: Element): boolean {
+  const before = beside(br, 'previousSibling');
+  return !before || isBlockNode(before);
 }
 
 function replaceBr(br: Element): void {
+  if (br.closest('.vq-crypt-revealed')) return;
+  removeBlanks(br);
   const block = blockAncestor(br);
   // A heading within a heading would grow: its lines stay lines.
-  if (standsAlone(br) || isHeader(block) || br.closest('.vq-crypt-revealed')) return;
-  if (block && !isEmpty(block) && !isFollowedByContent(br) && !followsBlock(br)) {
+  if (standsAlone(br) || isHeader(block)) return;
+  if (block && !isEmpty(block) && !isFollowedByContent(br) && !beginsLine(br)) {
     br.remove();
     return;
   }
@@ -60,8 +74,7 @@ function replaceBr(br: Element): void {
     for (; before && isInlineNode(before); before = before.previousSibling) siblings.unshift(before);
     parent = at.parentNode;
     anchor = before;
-    // White space alone has no height: an empty line of the markup stays one.
-    found ||= !siblings.every(isWhitespaceNode);
+    found ||= siblings.length > 0;
     const level: HTMLElement =
       !anchor && isElementNode(parent) && isInlineNode(parent)
         ? (parent.cloneNode(false) as HTMLElement)

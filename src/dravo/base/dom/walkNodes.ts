@@ -107,3 +107,10 @@ export function textsIn(root: Node): Text[] {
   for (let at: Node | null = root; at; at = nextNode(at, root)) if (isTextNode(at)) texts.push(at);
   return texts;
 }
+
+/** What stands beside the node in its line, or in a block beside that. */
+export function beside(node: Node, side: 'previousSibling' | 'nextSibling'): Node | null {
+  let at = node;
+  while (!at[side] && isInlineNode(at.parentNode)) at = at.parentNode!;
+  return at[side];
+}

@@ -16,7 +16,7 @@ import {
   tableObjects,
 } from '../dom/nodeKinds';
 import { replaceBrsByParagraphs } from '../dom/replaceBrsByParagraphs';
-import { getNodeLeaves } from '../dom/walkNodes';
+import { beside, getNodeLeaves } from '../dom/walkNodes';
 import { vqmlElements } from '../editor/vqmlElements';
 import { normalizeLists } from '../lists/normalizeLists';
 import { hasMetadata } from '../styles/metadata';
@@ -106,13 +106,6 @@ function isBetweenBlocks(node: Node): boolean {
   const { previousSibling: before, nextSibling: after } = node;
   if (!isTextNode(node) || node.data.trim() || !(before || after)) return false;
   return (!before || isBlockNode(before)) && (!after || isBlockNode(after));
-}
-
-/** What stands beside the node in its line, or in a block beside that. */
-function beside(node: Node, side: 'previousSibling' | 'nextSibling'): Node | null {
-  let at = node;
-  while (!at[side] && isInlineNode(at.parentNode)) at = at.parentNode!;
-  return at[side];
 }
 
 /** An empty block between texts takes no room, but the texts are two lines. */
