@@ -39,6 +39,7 @@ test.each([
     'doc(table(tr(td(p("a")), td(p("b")))))',
   ],
   ['<div>a\n  b</div><div>c</div>', 'doc(p("a\\\\n  b"), p("c"))'],
+  ['<div>a  b</div><video src="u">\n<p>c</p>\n</video>', 'doc(p("a  b"), foreigncontent)'],
   ['<div>a<br></br>b</div>', 'doc(p("a"), p("b"))'],
   ['<div>a</div><br/><div>b</div>', 'doc(p("a"), p, p("b"))'],
   ['<div>a<br/></div><div><br/></div>', 'doc(p("a"), p)'],

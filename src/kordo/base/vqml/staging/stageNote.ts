@@ -62,8 +62,15 @@ const unreadElements =
 const sectionsAsText = (markup: string) =>
   markup.replace(/<!\[CDATA\[([\s\S]*?)\]\]>/g, (_, text: string) => escapeMarkup(text));
 
-/** Clipped pages and mails break their markup between lines: then no line break in a text is one of the note. */
-const isLaidOut = /<(?:br[^>]*|\/(?:br|div|h\d|li|p|t[dr]))>[ \t]*[\r\n]/i;
+const lineEnd = /<(?:br[^>]*|\/(?:br|div|h\d|li|p|t[dr]))>[ \t]*[\r\n]/i;
+const keptAsTheyCame = new RegExp(`<(${unknownElements.replaceAll(', ', '|')})\\b[^]*?</\\1>`, 'gi');
+
+/**
+ * Clipped pages and mails break their markup between lines: then no line break in a text is one of the note. This editor
+ * breaks none, but keeps a player or a drawing with its own.
+ */
+const isLaidOut = (markup: string) =>
+  lineEnd.test(markup) && lineEnd.test(markup.replace(keptAsTheyCame, ''));
 
 /** Leaves what a browser shows of such markup: no empty element is a line there. */
 function removeLayout(container: Element): void {
@@ -86,7 +93,7 @@ export function stageNote(markup: string): HTMLElement {
   // Empty by definition: what a missing end tag put inside follows them.
   for (const element of Array.from(container.querySelectorAll('vq-media, vq-todo')).reverse())
     element.after(moveChildren(element, inertDocument.createDocumentFragment()));
-  if (isLaidOut.test(markup)) removeLayout(container);
+  if (isLaidOut(markup)) removeLayout(container);
   // It ends the line of a picture or file, which is a block here.
   for (const br of container.querySelectorAll(':scope div > vq-media + br:last-child'))
     if (br.previousSibling === br.previousElementSibling) br.remove();
