@@ -31,6 +31,10 @@ test.each([
   ['<div>\n  <a href="u"><i></i></a>\n  <div style="color:red"></div>\n</div>\n<p>a</p>', 'doc(p("a"))'],
   ['<div>a<br/>\n<br/>\nb</div>', 'doc(p("a"), p, p("b"))'],
   [
+    '<div>\n<a title="wemeet" href="http://a.test/" hreflang="{&quot;type&quot;:&quot;wemeet&quot;}"></a>\n</div>\n<div>a</div>',
+    'doc(wemeet, p("a"))',
+  ],
+  [
     '<div>a</div>\n<div style="-corvanta-vqcp-section-break:true"></div>\n<div>b</div>',
     'doc(p("a"), sectionbreak, p("b"))',
   ],

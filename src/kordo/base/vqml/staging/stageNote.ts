@@ -72,12 +72,12 @@ const keptAsTheyCame = new RegExp(`<(${unknownElements.replaceAll(', ', '|')})\\
 const isLaidOut = (markup: string) =>
   lineEnd.test(markup) && lineEnd.test(markup.replace(keptAsTheyCame, ''));
 
-/** Leaves what a browser shows of such markup: no empty element is a line there. */
+/** Leaves what a browser shows of such markup: no empty element is a line there. A meeting may have no text of its own. */
 function removeLayout(container: Element): void {
   collapseWhitespace(container);
   const parts = container.querySelectorAll('a, b, div, i, p, span');
   for (const part of Array.from(parts).reverse())
-    if (!part.textContent && !part.firstElementChild && !part.outerHTML.includes('-vq')) part.remove();
+    if (!part.textContent && !part.firstElementChild && !/-vq|hreflang/.test(part.outerHTML)) part.remove();
 }
 
 /** The note's elements, outside the page, in the shape that the readers expect. */
