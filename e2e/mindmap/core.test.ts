@@ -406,3 +406,19 @@ test('on a phone a tapped image is framed until the next tap, and two fingers zo
     .poll(async () => (await boxOf('.node--1 .node__content-text')).width)
     .toBeGreaterThan(width * 1.1);
 });
+
+test('who moves the map by a finger beyond its edge stays on the page', async () => {
+  await open('ios', tea(), { width: 820, height: 1180 });
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...xs: number[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: xs.map(x => ({ x, y: 900 })) });
+  await touch('touchStart', 300);
+  for (let x = 340; x <= 700; x += 40) {
+    await touch('touchMove', x);
+    await page.waitForTimeout(16);
+  }
+  await touch('touchEnd');
+  // The browser leaves once its own animation has ended.
+  await page.waitForTimeout(700);
+  expect(page.url()).toBe(builtPage('mindmap/index'));
+});
