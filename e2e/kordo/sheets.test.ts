@@ -387,6 +387,13 @@ test('who taps into a note that is read writes there once the app unlocks it, an
   await expect.poll(() => editor.content()).toMatch(/>words<.*>Afterx</);
 });
 
+test('the mouse of a tablet selects words in a note that is read', async () => {
+  const { page } = editor;
+  await showNote(editor, '<div>some words</div>', false);
+  await page.getByText('some words').dblclick({ position: { x: 60, y: 10 } });
+  await expect.poll(() => page.evaluate(() => String(getSelection()))).toBe('words');
+});
+
 test('who selects a word, gives up what the app asks about it, and taps into that line writes there', async () => {
   const { page } = editor;
   await showNote(editor, '<div>one word here</div>');

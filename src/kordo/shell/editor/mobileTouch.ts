@@ -56,6 +56,8 @@ export function bindMobileCustomBlur(viewOfNote: () => EditorView, note: HTMLEle
       beginAnew(view, note, event);
       return;
     }
+    // In a note that is read the mouse of a tablet selects words, as on a desktop.
+    if (!view.editable && platform.getIsAndroid() && !isTap(event)) return;
     event.preventDefault();
     // The other button of a tablet's mouse opens the menu of what is selected.
     if (!view.editable && isMainPress(event)) putReadersCaret(event);
