@@ -28,7 +28,6 @@ test.each([
     '<div>\n  <h1>\n    a\n  </h1>\n  <p>b <b>c</b>\n    d</p>\n  <pre>e\n   f</pre>\n</div>',
     'doc(h("a"), p("b ", bold("c"), " d"), p("e"), p("   f"))',
   ],
-  ['<div>\n  <a href="u"><i></i></a>\n  <div style="color:red"></div>\n</div>\n<p>a</p>', 'doc(p("a"))'],
   ['<div>a<br/>\n<br/>\nb</div>', 'doc(p("a"), p, p("b"))'],
   [
     '<div>\n<a title="wemeet" href="http://a.test/" hreflang="{&quot;type&quot;:&quot;wemeet&quot;}"></a>\n</div>\n<div>a</div>',

@@ -72,14 +72,6 @@ const keptAsTheyCame = new RegExp(`<(${unknownElements.replaceAll(', ', '|')})\\
 const isLaidOut = (markup: string) =>
   lineEnd.test(markup) && lineEnd.test(markup.replace(keptAsTheyCame, ''));
 
-/** Leaves what a browser shows of such markup: no empty element is a line there. A meeting may have no text of its own. */
-function removeLayout(container: Element): void {
-  collapseWhitespace(container);
-  const parts = container.querySelectorAll('a, b, div, i, p, span');
-  for (const part of Array.from(parts).reverse())
-    if (!part.textContent && !part.firstElementChild && !/-vq|hreflang/.test(part.outerHTML)) part.remove();
-}
-
 /** The note's elements, outside the page, in the shape that the readers expect. */
 export function stageNote(markup: string): HTMLElement {
   const container = parseInert(openEmptyElements(withoutBreakEnds(formsAsBlocks(sectionsAsText(markup)))));
@@ -93,7 +85,7 @@ export function stageNote(markup: string): HTMLElement {
   // Empty by definition: what a missing end tag put inside follows them.
   for (const element of Array.from(container.querySelectorAll('vq-media, vq-todo')).reverse())
     element.after(moveChildren(element, inertDocument.createDocumentFragment()));
-  if (isLaidOut(markup)) removeLayout(container);
+  if (isLaidOut(markup)) collapseWhitespace(container);
   // It ends the line of a picture or file, which is a block here.
   for (const br of container.querySelectorAll(':scope div > vq-media + br:last-child'))
     if (br.previousSibling === br.previousElementSibling) br.remove();
