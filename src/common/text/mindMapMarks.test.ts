@@ -3,6 +3,7 @@ import { COPY_MUTI_NODE_TEXT as each, COPY_PLACEHOLDER as mark, withoutMindMapMa
 
 const node = '{"id":"a","name":"a < b","children":null,"html":"<p>a &lt; b</p>"}';
 const branch = '{"id":"c","name":"c","children":[{"id":"d","name":"d"}],"_children":[{"id":"e","name":"e"}]}';
+const bare = (field: string, value: boolean) => JSON.stringify({ id: 'a', name: 'a', [field]: value });
 const record = '{"id":7,"name":"Ann","email":"ann@a.test"}';
 const tree = '{"id":"7","name":"src","children":3}';
 const customer = '{"id":"7","name":"Ann","remark":"VIP","phone":"1"}';
@@ -34,6 +35,8 @@ test.each([
   ['others’ record that has children', 'text/html', `<pre>${tree}</pre>`, `<pre>${tree}</pre>`],
   ['others’ record that has a remark', 'text/html', `<pre>${customer}</pre>`, `<pre>${customer}</pre>`],
   ['a new map’s only node', 'text/html', '{"id":"1","name":"a","initCreated":"1"}', 'a'],
+  ['a node without formats of a map that was shown as an outline', 'text/html', bare('isFolded', false), 'a'],
+  ['a node without formats of a map that grows both ways', 'text/html', bare('display', true), 'a'],
   ['markup of others', 'text/html', '<p>{"a"}</p>', '<p>{"a"}</p>'],
 ])('a note takes in %s', (_, type, value, expected) => {
   expect(withoutMindMapMarks(value, type)).toBe(expected);

@@ -25,7 +25,7 @@ export const writeList = (nodes: Node[]): string => {
 };
 
 const ofNodes = [
-  'html parent children _children icons remark relatedUrl relatedImage',
+  'html parent children _children isFolded display icons remark relatedUrl relatedImage',
   'initCreated treeDirection pathType treeTheme',
 ].flatMap(names => names.split(' '));
 
