@@ -277,7 +277,12 @@ export const tr: KordoNodeSpec = {
   preventDropIfRemoved: true,
   isLinkable: true,
   attrs: rowAttrs,
-  parseVQML: readRow,
+  parseVQML: [
+    {
+      tag: 'tr',
+      getAttrs: element => ({ ...attrsFromMarkup(element, rowAttrs), ...storedColors(element) }),
+    },
+  ],
   parseClipboard: readRow,
   toVQML(node) {
     const written = attrsToMarkup(node.attrs, rowAttrs);
