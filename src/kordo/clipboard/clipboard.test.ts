@@ -691,6 +691,7 @@ test.each([
     `<mark style="${bare} background-color: rgba(0, 0, 0, 0); color: red;">a</mark>`,
     '"a"',
   ],
+  ['a label in white letters', 'a <span style="background: #1d76db; color: #fff">b</span>', '"a b"'],
 ])("a page's own background stays behind, a marker's colour comes along: %s", (_, html, expected) => {
   const view = editor();
   paste(view, html);

@@ -7,6 +7,7 @@ import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import { blockText, findAncestorPos, isInGroup, unwrapSlice } from '../base/document/findNodes';
 import { canWrapIn } from '../base/document/placementChecks';
 import { clearPastedFormatting } from '../base/document/resetBlockFormatting';
+import { shadeOf } from '../base/looks/colourConversion';
 import { hasRole } from '../base/schema/nodeRoles';
 import { type Column, getColumnWidths } from '../base/tables/columnWidths';
 import { type HeadInfo, readHeadInfos } from '../base/tables/headInfos';
@@ -119,12 +120,18 @@ function unstyled({ attrs }: Node | Mark): Node['attrs'] | null {
   return styled.length ? { ...attrs, ...Object.fromEntries(styled.map(name => [name, null])) } : null;
 }
 
+/** A page's label has white letters on a dark ground: these can't be read there without their white. */
+const isLabel = (marks: readonly Mark[]) =>
+  marks.some(({ type, attrs }) => type.name === 'forecolor' && shadeOf(attrs.color) === 'light') &&
+  marks.some(({ type, attrs }) => type.name === 'highlight' && shadeOf(attrs.bgColor) === 'dark');
+
 /** Colours and fonts of other programs stay outside. */
 const stripForeignStyle: Transform = (slice, _, { vqclipboard }) => {
   if (vqclipboard) return slice;
   return mapNodes(slice, node => {
+    const dropped = isLabel(node.marks) ? [...foreignMarks, 'highlight'] : foreignMarks;
     const marks = node.marks
-      .filter(mark => !foreignMarks.includes(mark.type.name))
+      .filter(mark => !dropped.includes(mark.type.name))
       .map(mark => mark.type.create(unstyled(mark) ?? mark.attrs));
     const attrs = unstyled(node);
     return attrs ? node.type.create(attrs, node.content, marks) : node.mark(marks);
