@@ -581,6 +581,16 @@ test("a double click on an entry of a cell's menu selects no word that stands be
   expect(await page.evaluate(() => String(getSelection()))).toBe('');
 });
 
+test('a wide smart table scrolls by itself, and leaves the text beside it in its place', async () => {
+  const cells = '<td><div>a</div></td>'.repeat(20);
+  const table = `<table style="--vq-type:smarttable;"><tbody><tr>${cells}</tr></tbody></table>`;
+  await open({ rte: { vqml: `<vq-note><div>above</div>${table}</vq-note>`, active: false } });
+  await cell('a').last().scrollIntoViewIfNeeded();
+  expect((await box(cell('a').last())).x).toBeLessThan(900);
+  expect((await box(page.getByText('above'))).x).toBeGreaterThan(0);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(900);
+});
+
 test('a table that is wider than the paper is printed whole', async () => {
   await open({ width: 400 });
   const last = async () => {
