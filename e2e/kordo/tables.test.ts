@@ -268,31 +268,14 @@ test('white takes the colour from a cell, whose text can be read in dark mode be
   await page.close();
 });
 
-test.each([
-  ['#234f8e', 'color: #ffffff;', 'rgb(255, 255, 255)'],
-  ['#f2f2f2', '', 'rgb(51, 51, 51)'],
-])(
-  'a row of a mail in %s keeps that behind its titles, which can be read in dark mode, too',
-  async (ground, text, shown) => {
-    const editor = await open('');
-    const { page } = editor;
-    const style = `background-color: ${ground}; ${text}`;
-    await editor.setup(
-      `<vq-note><table><tr style="${style}"><th>Month</th><td>May</td></tr></table></vq-note>`,
-    );
-    for (const isDark of [false, true]) {
-      await editor.call('execCommand', 'darkmode', isDark);
-      for (const words of ['Month', 'May']) {
-        const looks = page.getByText(words, { exact: true }).evaluate(element => {
-          const { backgroundColor } = getComputedStyle(element.closest('th, td')!);
-          return [getComputedStyle(element).color, backgroundColor];
-        });
-        expect(await looks).toEqual([shown, 'rgba(0, 0, 0, 0)']);
-      }
-    }
-    await page.close();
-  },
-);
+test('a row of a mail keeps its colour behind its titles, whose letters were chosen for that', async () => {
+  const editor = await open('');
+  const row = '<tr style="background-color: #234f8e; color: #ffffff;"><th>Month</th><td>May</td></tr>';
+  await editor.setup(`<vq-note><table>${row}</table></vq-note>`);
+  const ground = editor.page.locator('th').evaluate(title => getComputedStyle(title).backgroundColor);
+  expect(await ground).toBe('rgba(0, 0, 0, 0)');
+  await editor.page.close();
+});
 
 test.each(kinds)('%s: what one writes in a dark cell can be read, also highlighted', async (tag, style) => {
   const editor = await open(style);

@@ -277,12 +277,7 @@ export const tr: KordoNodeSpec = {
   preventDropIfRemoved: true,
   isLinkable: true,
   attrs: rowAttrs,
-  parseVQML: [
-    {
-      tag: 'tr',
-      getAttrs: element => ({ ...attrsFromMarkup(element, rowAttrs), ...storedColors(element) }),
-    },
-  ],
+  parseVQML: readRow,
   parseClipboard: readRow,
   toVQML(node) {
     const written = attrsToMarkup(node.attrs, rowAttrs);
