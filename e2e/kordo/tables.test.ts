@@ -277,6 +277,21 @@ test('a row of a mail keeps its colour behind its titles, whose letters were cho
   await editor.page.close();
 });
 
+test('in dark mode the words of a pale row can be read, its titles, too', async () => {
+  const editor = await open('');
+  await editor.call('execCommand', 'darkmode', true);
+  await editor.setup(
+    '<vq-note><table><tr style="background-color: #f2f2f2;"><th>Month</th><td>May</td></tr></table></vq-note>',
+  );
+  for (const words of ['Month', 'May']) {
+    const colour = editor.page
+      .getByText(words, { exact: true })
+      .evaluate(line => getComputedStyle(line).color);
+    expect(await colour).toBe('rgb(51, 51, 51)');
+  }
+  await editor.page.close();
+});
+
 test.each(kinds)('%s: what one writes in a dark cell can be read, also highlighted', async (tag, style) => {
   const editor = await open(style);
   const { page } = editor;

@@ -14,6 +14,7 @@ import {
 } from '../../base/looks/colourConversion';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { getStyleProperty } from '../../base/vqml/styles';
 import { getDarkmodeStyle } from '../../base/widgets/forms/capsulePalette';
 import './darkMode.css';
 
@@ -70,6 +71,10 @@ function styleOfText(text: Node, line: Node | null, ground: Shade | undefined): 
   return ground ? '' : backgroundStyle(highlight) + textStyle(colour);
 }
 
+/** A row keeps its own declarations as they came. */
+const groundOfRow = ({ type, attrs }: Node) =>
+  type.name === 'tr' ? getStyleProperty(attrs.style, 'background-color') : null;
+
 /** How the coloured nodes and texts of a range are drawn in dark mode. The note keeps its colours. */
 function darkDecorations(doc: Node, from: number, to: number): Decoration[] {
   const decorations: Decoration[] = [];
@@ -88,7 +93,7 @@ function darkDecorations(doc: Node, from: number, to: number): Decoration[] {
     };
     while (grounds.length && grounds[grounds.length - 1].end <= pos) grounds.pop();
     const ground = grounds.at(-1)?.shade;
-    const shade = node.isBlock ? shadeOf(attrs.backgroundColor) : undefined;
+    const shade = node.isBlock ? shadeOf(attrs.backgroundColor ?? groundOfRow(node)) : undefined;
     if (node.isText) add(styleOfText(node, parent, ground));
     else if (node.type.name === 'capsuletext') add(capsuleStyle(attrs.color));
     else if (shade) {
