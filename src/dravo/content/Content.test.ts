@@ -83,6 +83,11 @@ test.each([
     ['<div><br /></div><div>a</div><div><br /></div><div>b</div>'],
   ],
   [
+    'lines that hold nothing but a no-break space',
+    '<div>a<br/>\u00a0<br/></div>\u00a0<div>b</div>',
+    ['<div>a</div><div>\u00a0</div><div>\u00a0</div><div>b</div>'],
+  ],
+  [
     'an empty item above others',
     '<ul><li><br/><ul><li>a</li></ul></li></ul>',
     ['<ul><li><div><br /></div></li><ul><li><div>a</div></li></ul></ul>'],

@@ -10,7 +10,6 @@ import {
   isHeader,
   isInlineNode,
   isList,
-  isTextNode,
   isVqtable,
   isWhitespaceNode,
   tableObjects,
@@ -104,7 +103,7 @@ function isEmptyNode(node: Node, keep: readonly string[] = [], partial = false):
 /** White space around blocks takes no room. */
 function isBetweenBlocks(node: Node): boolean {
   const { previousSibling: before, nextSibling: after } = node;
-  if (!isTextNode(node) || node.data.trim() || !(before || after)) return false;
+  if (!isWhitespaceNode(node) || !(before || after)) return false;
   return (!before || isBlockNode(before)) && (!after || isBlockNode(after));
 }
 

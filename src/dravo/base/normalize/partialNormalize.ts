@@ -14,6 +14,7 @@ import {
   isP,
   isTextNode,
   isVqnote,
+  isWhitespaceNode,
   matches,
 } from '../dom/nodeKinds';
 import { hasMetadata, setMetadata } from '../styles/metadata';
@@ -132,7 +133,7 @@ function wrapRunsBesideBlocks(parent: ParentNode): void {
   if (!children.some(becomesBlocks)) return;
   let run: ChildNode[] = [];
   const close = () => {
-    if (run.some(node => !isTextNode(node) || node.data.trim() !== '')) {
+    if (!run.every(isWhitespaceNode)) {
       const paragraph = document.createElement('div');
       run[0].before(paragraph);
       paragraph.append(...run);
