@@ -41,6 +41,10 @@ test.each([
     '<div style="white-space:pre-wrap"><table>\n<tr>\n<td>a</td>\n<td>b</td></tr>\n</table></div>',
     'doc(table(tr(td(p("a")), td(p("b")))))',
   ],
+  [
+    '<div style="white-space:break-spaces">a\nb</div>\n<div style="white-space:pre-wrap">c<b style="white-space:inherit">\nd</b></div>',
+    'doc(p("a"), p("b"), p("c"), p(bold("d")))',
+  ],
   ['<div>a\n  b</div><div>c</div>', 'doc(p("a\\\\n  b"), p("c"))'],
   ['<div>a  b</div><video src="u">\n<p>c</p>\n</video>', 'doc(p("a  b"), foreigncontent)'],
   ['<div>a<br></br>b</div>', 'doc(p("a"), p("b"))'],
@@ -223,6 +227,12 @@ test('sizes and indents of the first clients are stored as what they show', () =
 test('the words that stand for a picture are stored again', () => {
   const markup = '<vq-media type="image/png" hash="1" longdesc="https://a.test/" alt="A cat"/>';
   expect(save(markup).replace(' />', '/>')).toContain(markup);
+});
+
+test('encrypted text keeps its lines in a note whose markup is broken into lines', () => {
+  expect(save('<div>a</div>\n<div><vq-crypt cipher="AES">QUJD\nREVG\n</vq-crypt></div>')).toContain(
+    '>QUJD\nREVG\n</vq-crypt>',
+  );
 });
 
 test('hidden elements stay out of the document and come back as they were, those of this note only', () => {

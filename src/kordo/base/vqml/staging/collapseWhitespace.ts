@@ -54,14 +54,17 @@ export function collapseWhitespace(root: Node): void {
         } else text.remove();
       } else if (child.nodeType === Node.ELEMENT_NODE) {
         const { whiteSpace } = (child as HTMLElement).style ?? {};
-        const pre = whiteSpace
-          ? whiteSpace.startsWith('pre')
-          : preformatted || child.nodeName === 'PRE' || isInCodeBlock(child as Element);
+        const pre =
+          whiteSpace && whiteSpace !== 'inherit'
+            ? /^(?:pre|break)/.test(whiteSpace)
+            : preformatted || child.nodeName === 'PRE' || isInCodeBlock(child as Element);
         const block = blockNames.test(child.nodeName);
         if (block) endLine();
-        else if (!child.firstChild) {
+        else if (!child.firstChild || child.nodeName === 'VQ-CRYPT') {
+          // What is encrypted is no text yet.
           last = null;
           atStart = false;
+          continue;
         }
         walk(child, pre);
         if (block) endLine();
