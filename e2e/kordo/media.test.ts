@@ -246,10 +246,14 @@ test('who has pressed a button of a video’s player writes on in the note', asy
     await expect.poll(() => stateOf('paused')).toBe(letters === 'rd');
     await page.keyboard.type(letters);
   }
-  // The player's menu: a higher speed.
-  await page.mouse.click(x + width - 25, y + height - 27);
-  for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key, { delay: 100 });
-  await expect.poll(() => stateOf('playbackRate')).not.toBe(1);
+  // The player's menu: a higher speed. On a busy machine it may open after the keys.
+  await expect
+    .poll(async () => {
+      await page.mouse.click(x + width - 25, y + height - 27);
+      for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key, { delay: 100 });
+      return stateOf('playbackRate');
+    })
+    .not.toBe(1);
   await page.keyboard.type('s');
   expect(await editor.content()).toContain('>Afterwards<');
 });

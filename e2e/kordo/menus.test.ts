@@ -421,7 +421,7 @@ test('the bar of formats goes when one goes on in code, over which it stood', as
   const { page } = editor;
   await editor.setup(`<vq-note>${codeBlock('code')}<div>text</div></vq-note>`);
   const bar = page.locator('[class*=formatBar]');
-  await page.locator('#vq-note').getByText('text').dblclick();
+  await page.locator('#vq-note').getByText('text', { exact: true }).dblclick();
   await bar.waitFor();
   await page
     .locator('.cm-line')
