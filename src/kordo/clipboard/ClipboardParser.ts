@@ -130,8 +130,10 @@ export class ClipboardParser extends ListRepairingParser {
     const whole = withTable(copied, options.context);
     const isOwn = isOwnMarkup(whole);
     const markup = clipboardMarkup();
-    if (!isOwn) markup.readForeignBoxes(whole);
-    if (!isOwn) markup.readCellLooks(whole);
+    if (!isOwn) {
+      markup.readForeignBoxes(whole);
+      markup.readCellLooks(whole);
+    }
     markup.spaceEmbedBlocks(whole);
     const dom = cleanClipboard(whole, this.schema, isOwn);
     const isNote = isOwn || !!dom.querySelector('[style*="-vq-clipboard"]');

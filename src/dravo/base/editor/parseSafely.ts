@@ -41,21 +41,15 @@ function keepHostFiles(content: DocumentFragment, told: readonly unknown[]): voi
 }
 
 /**
- * Pages write the boxes of their check lists with controls, which don't come in. What is dragged out of the newer editor has
- * its ticks on the items.
+ * Pages write the boxes of their check lists with controls, and Excel its cells' looks with rules, which don't come in. What is
+ * dragged out of the newer editor has its ticks on the items.
  */
-function withBoxes(markup: string): string {
-  if (!/<input|aria-checked|data-todo/i.test(markup)) return markup;
+function withBoxesAndLooks(markup: string): string {
+  if (!/<input|aria-checked|data-todo|\.xl\d/i.test(markup)) return markup;
   const content = parseInert(markup);
   for (const item of content.querySelectorAll('ul[data-todo] > li'))
     item.setAttribute('aria-checked', String(item.getAttribute('data-checked') === 'true'));
   readForeignBoxes(content);
-  return content.innerHTML;
-}
-
-function withCellLooks(markup: string): string {
-  if (!/\.xl\d/.test(markup)) return markup;
-  const content = parseInert(markup);
   readCellLooks(content);
   return content.innerHTML;
 }
@@ -87,7 +81,7 @@ export function parseSafely(
   const isForeign = source === format.CLIPBOARD;
   const clean = isForeign ? cleanForeignMarkup : cleanStoredMarkup;
   const content = clean(
-    isForeign ? withLines(withBoxes(withCellLooks(markup))) : markup,
+    isForeign ? withLines(withBoxesAndLooks(markup)) : markup,
     source === format.VQML ? { keepsText: true } : editorForms,
   );
   if (isForeign) repairForeignMarkup(content);

@@ -1,3 +1,4 @@
+import { pixelsIn } from '../../../common/text/pixelsIn';
 import { CELL_MIN_WIDTH, CELL_WIDTH } from '../../base/structure/tableDefs';
 import { getNoteWidth } from '../../base/styles/noteWidth';
 import { cellsForNode, colsOf } from '../model/findTables';
@@ -10,9 +11,6 @@ interface Width {
   value: number;
   unit: Unit;
 }
-
-/** Office programs measure their columns on paper. */
-const pixelsIn: Record<string, number> = { px: 1, pt: 4 / 3, in: 96, cm: 96 / 2.54, mm: 96 / 25.4 };
 
 function parseWidth(text: string | null | undefined): Width {
   const found = /^\s*([\d.]+)\s*(px|%|pt|in|cm|mm)?\s*$/i.exec(text ?? '');

@@ -1,6 +1,7 @@
 import type { Attrs, Node, Schema } from 'prosemirror-model';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { getLogger } from '../../../common/log/loggers';
+import { pixelsIn } from '../../../common/text/pixelsIn';
 import { platform } from '../config/platform';
 import { kordoL10n } from '../l10n/localizer';
 import type { HostFont } from '../store/actions';
@@ -19,20 +20,9 @@ function builtIn(): readonly string[] {
 
 export const builtInFontNames = builtIn();
 
-const pixels: Record<string, number> = {
-  pt: 4 / 3,
-  pc: 16,
-  in: 96,
-  cm: 96 / 2.54,
-  mm: 9.6 / 2.54,
-  em: 16,
-  rem: 16,
-  ex: 8,
-  '%': 0.16,
-};
-
 /** The size of a font mark in pixels, where a relative one stands in text of the usual size. */
-export const fontPixels = ({ value, unit }: Attrs): number => value * (pixels[unit] ?? 1);
+export const fontPixels = ({ value, unit }: Attrs): number =>
+  value * (unit === '%' ? 0.16 : (pixelsIn[unit] ?? 1));
 
 /** The custom font families of a document, as they first occur. */
 export function usedFontIds({ doc, schema }: { doc: Node; schema: Schema }): string[] {

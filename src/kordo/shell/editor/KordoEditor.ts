@@ -464,8 +464,9 @@ export class KordoEditor implements EditorInstance {
     this.note.loadWaiting();
     // The title has no formats, and the note's caret waits at its end meanwhile: nobody means the line there.
     if (formats.has(name) && this.view.state.selection.empty && focusedTitleField()) return false;
+    const isPutIn = putsIn(name, value);
     // A paste can be meant for a field.
-    if (putsIn(name, value) && !(name === 'paste' && fieldInUse())) {
+    if (isPutIn && !(name === 'paste' && fieldInUse())) {
       giveSelectionBack();
       // Copied cells go over selected ones.
       if (name !== 'paste') leaveLentCells(this.view);
@@ -475,7 +476,7 @@ export class KordoEditor implements EditorInstance {
     if (fillsView) this.prepareForContent();
     const input = exec.usesOptions ? { value, options } : value;
     const carryOut = () => exec(name, input, view.state, view.dispatch, view, this) || false;
-    const answersPaste = /^(?:paste|resources)$/.test(name) && putsIn(name, value);
+    const answersPaste = /^(?:paste|resources)$/.test(name) && isPutIn;
     const run = () => (answersPaste ? pasteWhereAsked(view, carryOut, name === 'resources') : carryOut());
     const isHandedOver = handsOver.has(name) || (handsIntoText.has(name) && !showsVersion(view.state));
     // What comes late for a note that has been closed is in none: the host must not take it for stored.
@@ -485,7 +486,7 @@ export class KordoEditor implements EditorInstance {
     const result = run();
     if (fillsView && result) this.note.shown();
     // The app's tools have lain over a phone's page: who takes back what came by them means no words of the title.
-    const isByTool = /^ai(?:Continue|InsertResult|Request)$/.test(name) || putsIn(name, value);
+    const isByTool = /^ai(?:Continue|InsertResult|Request)$/.test(name) || isPutIn;
     if (result && isByTool && name !== 'paste' && platform.getIsMobile()) focusedTitleField()?.blur();
     return result;
   }
