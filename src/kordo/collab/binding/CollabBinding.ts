@@ -1,12 +1,5 @@
 import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model';
-import {
-  type EditorState,
-  NodeSelection,
-  Selection,
-  TextSelection,
-  type Transaction,
-} from 'prosemirror-state';
-import { CellSelection, inSameTable } from 'prosemirror-tables';
+import { type EditorState, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import {
@@ -18,7 +11,6 @@ import {
   encodeRelativePosition,
   Item,
   iterateDeletedStructs,
-  type RelativePosition,
   type Transaction as SharedTransaction,
   type Snapshot,
   snapshot as snapshotOf,
@@ -26,13 +18,10 @@ import {
   XmlElement,
   type XmlFragment,
   XmlText,
-  YTextEvent,
 } from 'yjs';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { codeText } from '../../base/blocks/codeBlocks';
-import { platform } from '../../base/config/platform';
-import { textBeside } from '../../base/document/places';
 import { replaceChanged } from '../../base/document/replaceChanged';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import {
@@ -40,78 +29,35 @@ import {
   asUnshownChange,
   knowsPlaces,
   markForcedRender,
-  type SharedPlaces,
   showsVersion,
 } from '../../base/editor/sharedMetas';
-import { hasRole } from '../../base/schema/nodeRoles';
-import { LentCells, lendCells } from '../../base/tables/LentCells';
-import { isTableCell } from '../../base/tables/tableFinders';
 import { placeAfter, type Stretch, textEdits } from '../../base/text/textEdits';
 import { endFormats } from '../moves/endFormats';
-import { changeFormats } from '../moves/formatChanges';
-import {
-  addedIn,
-  attributesOf,
-  type Counts,
-  isAlive,
-  isGone,
-  isLive,
-  itemOf,
-  type LetterId,
-  type Lines,
-  letterId,
-  type SharedType,
-  typeIn,
-} from '../moves/letters';
+import type { LetterId, Lines, SharedType } from '../moves/letters';
 import { type MergeMender, mendingOrigin } from '../moves/MergeMender';
 import type { Lock, MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
 import { type JoinedRest, recordPastedLocks, recordWrite } from '../moves/recordWrite';
 import type { WhereIs } from '../moves/rehome';
 import type { TypedWords } from '../moves/TypedWords';
-import { isReplaced } from '../moves/takeBack';
 import { adoptAlike, adoptShown } from './adoptShown';
 import type { CutWords } from './CutWords';
+import { changeAtCaret } from './changeAtCaret';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { memoryOf } from './documentMemory';
 import { joinAll } from './joinVersions';
-import {
-  findElement,
-  findSelection,
-  findText,
-  type KeptSelection,
-  keepSelection,
-  lineEnd,
-} from './keptSelection';
-import { lostFormats } from './lostFormats';
-import {
-  type Commented,
-  type KnownThreads,
-  lostThreads,
-  type ThreadState,
-  type Threads,
-  threadsIn,
-} from './lostThreads';
-import type { MadeComments } from './MadeComments';
+import { findElement, findSelection, type KeptSelection, keepSelection } from './keptSelection';
+import type { ThreadState } from './lostThreads';
 import {
   type DisplacedPosition,
   relativeSelection,
-  toEditorPosition,
   toEditorPositionWithDisplacement,
   toRelativePosition,
 } from './relativePositionMapping';
 import { type RenderOptions, renderDoc, type Versions } from './renderShared';
-import {
-  type Attributes,
-  commentIdsIn,
-  commentsAttribute,
-  formatsAttribute,
-  formatsWithThreads,
-  hiddenAttributes,
-  marksFromShared,
-  sharedComments,
-} from './sharedMarks';
-import { Mapping } from './sharedTypes';
+import { SelectionKeeper } from './SelectionKeeper';
+import { hiddenAttributes, marksFromShared } from './sharedMarks';
+import { Mapping, notToHistory } from './sharedTypes';
 import {
   addedSince,
   contentIn,
@@ -120,8 +66,8 @@ import {
   namesSetSince,
   noteJoined,
 } from './sharedVersions';
-import { type StrayThreads, strayThreads } from './strayThreads';
-import { partedLine, writeFragment } from './writeShared';
+import { ThreadKeeper } from './ThreadKeeper';
+import { writeFragment } from './writeShared';
 
 declare module 'prosemirror-view' {
   interface EditorProps<P> {
@@ -154,42 +100,7 @@ const firstScreenWeight = 20;
 const shortDocument = 10;
 const restDelay = 2000;
 
-/** The origin of writes that aren't this user's to undo. */
-const notToHistory = 'notToHistory';
-
 type Change = 'rendered' | 'written';
-
-const writeThreads = (lost: readonly Commented[]): void => {
-  for (const { text, at, length, threads } of lost)
-    text.format(at, length, threads.length ? sharedComments(threads) : { [commentsAttribute]: null });
-};
-
-/** What was selected in the line in which the caret is now: all that follows, if the next line was too. */
-function selectedInLine(selection: Selection, $caret: ResolvedPos): Stretch | undefined {
-  const { $from, $to, empty } = selection;
-  if (empty || selection instanceof LentCells) return;
-  const start = $caret.start();
-  const { parentOffset: from } = $from;
-  const { parentOffset: to } = $to;
-  if ($from.parent.isTextblock && $from.start() === start)
-    return { from, to: $from.sameParent($to) ? to : Number.POSITIVE_INFINITY };
-  if ($to.parent.isTextblock) {
-    // What was typed stands in the last of the selected lines.
-    const behind = ($pos: ResolvedPos) => $pos.doc.content.size - $pos.end();
-    return behind($to) === behind($caret) ? { from: 0, to } : undefined;
-  }
-  // A cell, or whole lines.
-  if ($from.pos >= start || $to.pos <= start) return;
-  const { parent, parentOffset } = $from.doc.resolve(start);
-  return parent.isTextblock && !parentOffset ? { from: 0, to: parent.content.size } : undefined;
-}
-
-/** Who deletes, or writes, from one line into another has the rest of that at the caret: answers where it stood. */
-function restAtCaret({ $from, $to }: Selection, $caret: ResolvedPos): ResolvedPos | undefined {
-  const restOf = ({ parent, parentOffset }: ResolvedPos) => parent.content.cut(parentOffset);
-  const isRest = !$from.sameParent($to) && $to.parent.isTextblock && restOf($to).eq(restOf($caret));
-  return isRest && $to.parentOffset < $to.parent.content.size ? $to : undefined;
-}
 
 /** Keeps the editor's document and the shared fragment equal, in both directions. */
 export class CollabBinding {
@@ -209,8 +120,8 @@ export class CollabBinding {
   readonly ledger: MoveLedger;
   private readonly mender: MergeMender;
   private readonly typed: TypedWords;
-  private readonly threads: KnownThreads;
-  private readonly madeComments: MadeComments;
+  readonly threads: ThreadKeeper;
+  private readonly selection: SelectionKeeper;
   private readonly cutWords: CutWords;
   /** A change that waits to be shown together with what mends it. */
   private waiting?: SharedTransaction;
@@ -218,10 +129,7 @@ export class CollabBinding {
   private previous: NonNullable<RenderOptions['previous']> = new Map();
   /** What the note looked like here before a version was shown, and what was selected in it. */
   private beforeVersion?: { previous: RenderOptions['previous']; selection: KeptSelection };
-  /** The note is being replaced by a text that knows nothing of what was said about it. */
-  private isReplacing = false;
-  /** The last letter of what another writes over the word behind which the caret is. */
-  private overwriting?: RelativePosition['item'];
+  isReplacing = false;
   private _domSelectionInView: boolean | null = null;
   private readonly useFallback: boolean;
 
@@ -238,11 +146,11 @@ export class CollabBinding {
     this.lines = memory.lines;
     this.ledger = memory.ledger;
     this.typed = memory.typed;
-    this.threads = memory.threads;
-    this.madeComments = memory.madeComments;
     this.cutWords = memory.cutWords;
     this.mender = memory.mender;
     this.whereIs = this.mender.whereIs;
+    this.threads = new ThreadKeeper(memory, this);
+    this.selection = new SelectionKeeper(this, view, this.mender);
     this.doc.on('beforeObserverCalls', this.mendMerge);
     this.doc.on('beforeAllTransactions', this.keepSelection);
     this.doc.on('afterTransaction', this.followUnseen);
@@ -263,7 +171,7 @@ export class CollabBinding {
     // In an empty note there is no text yet that the caret could stay with.
     if (this.busy || this.isBehind || !this.syncedDoc || !this.type.length) return;
     if (showsVersion(this.view.state)) return;
-    this.beforeTransactionSelection ??= keepSelection(this, this.view.state, this.overwriting);
+    this.beforeTransactionSelection ??= this.selection.keep();
   };
 
   private readonly mendMerge = (transaction: SharedTransaction): void => {
@@ -326,26 +234,6 @@ export class CollabBinding {
     };
     const selection = { anchor: decodeRelativePosition(anchor), head: decodeRelativePosition(head) };
     return findSelection({ doc, type, mapping, lines, ledger, whereIs }, selection);
-  }
-
-  /** The threads that a letter has had on this page, wherever it stood, and those that came to the lock on it. */
-  threadsOf(id: LetterId): string[] {
-    const { doc, ledger, threads: known, madeComments: made } = this;
-    if (known.isEmpty && !ledger.hasLocks) return [];
-    const family = [...ledger.familyOf(id), ...ledger.unlockedFor(id)];
-    const onElement = (member: LetterId) => {
-      const item = itemOf(doc, member);
-      const element = item && typeIn(item);
-      const formats = element && (attributesOf(element, () => true)[formatsAttribute] as Attributes);
-      return formats ? commentIdsIn(formats) : [];
-    };
-    const locks = ledger.locksOf(id).flatMap(({ to }) => ledger.familyOf(to));
-    const threads = [
-      ...family.flatMap(member => [...known.of(member), ...onElement(member)]),
-      // Most had come with the words on which they were made.
-      ...locks.flatMap(onElement).filter(thread => made.isOn(id, thread) || !known.has(thread)),
-    ];
-    return [...new Set(threads)].filter(thread => this.stateOf(thread) !== 'deleted');
   }
 
   pastedAs(id: LetterId): LetterId | undefined {
@@ -437,7 +325,11 @@ export class CollabBinding {
     const { state } = view;
     const nameOf = (block: Node) => this.mapping.elementOf(block) ?? block;
     const tr = replaceChanged(state.tr, state.doc, doc, nameOf).setMeta('addToHistory', false);
-    if (isWhole) knowsPlaces(tr, { ofNode: this.findNode, ofText: this.textFinder(state.doc, shown) });
+    if (isWhole)
+      knowsPlaces(tr, {
+        ofNode: this.selection.findNode,
+        ofText: this.selection.textFinder(state.doc, shown),
+      });
     decorate(tr);
     view.someProp('onYFragmentSyncToDocBefore', handle => handle(view, tr, this, flags));
     view.dispatch(tr);
@@ -510,115 +402,6 @@ export class CollabBinding {
     });
   }
 
-  /** Gives letters back the threads and formats that somebody overwrote or deleted who hadn't seen them. */
-  private lossesToGiveBack(events: readonly unknown[], transaction: SharedTransaction): () => void {
-    const { doc, mender, whereIs, ledger, threads: known, madeComments: made } = this;
-    const { origin, deleteSet } = transaction;
-    const isElsewhere = !transaction.local;
-    // What is put right, or tidied by the library, was never anybody's note.
-    const isMeant = origin && origin !== mendingOrigin && deleteSet.clients.size;
-    if (!isElsewhere && !isMeant) return () => {};
-    const texts = mender.textsBefore(transaction);
-    const wasThere = mender.stoodBefore(transaction);
-    const isNew = addedIn(transaction);
-    known.learnFrom(texts, wasThere);
-    if (!isElsewhere && !this.isReplacing && !(origin instanceof UndoManager)) return () => {};
-    made.read();
-    const buried = isElsewhere
-      ? known.learnBuried(texts, item => (isNew(item) || wasThere(item)) && !isReplaced(item, isNew), whereIs)
-      : [];
-    const changed = isElsewhere ? events.filter(event => event instanceof YTextEvent) : [];
-    // Who makes code of a line takes its comments away.
-    const home: WhereIs = id => {
-      const now = whereIs(id) ?? ledger.unlockedAs(id);
-      return now !== undefined && this.isCode(now) && !this.isCode(id) ? undefined : now;
-    };
-    const sameAs = (id: LetterId) => {
-      const isInCode = this.isCode(id);
-      return this.sameWords(id).filter(member => !isInCode || this.isCode(member));
-    };
-    const touched = known.isEmpty && made.isEmpty ? [] : [...mender.textsAfter(transaction)];
-    const returned = touched.flatMap(text => known.ofNew(text, wasThere, sameAs));
-    const sure = returned.map(([id, threads]): Threads[number] => [
-      id,
-      threads.filter(thread => this.stateOf(thread) === 'there'),
-    ]);
-    const passedOn = buried.flatMap(([id, threads]) =>
-      this.passedOn(id, this.cutWords.successorOf(id) ?? ledger.unlockedAs(id), threads),
-    );
-    const hadThread = (id: LetterId, thread: string) =>
-      made.isOn(id, thread) || sameAs(id).some(member => known.of(member).includes(thread));
-    const strays: StrayThreads = new Map(
-      changed.flatMap(({ target }) => [...strayThreads(target as XmlText, hadThread)]),
-    );
-    const back = [...sure, ...passedOn];
-    const records = this.putsRight ? made.passOn(back, id => this.cutWords.sameAs(id)) : [];
-    const lost = lostThreads(doc, changed, texts, wasThere, home, this.stateOf, {
-      returned: back,
-      strays,
-      made,
-      touched,
-    });
-    const had = this.ledger.hasLocks ? [...texts].flatMap(text => threadsIn(text, wasThere)) : [];
-    const onLocks = this.threadsOnLocks([...had, ...buried]);
-    const formats = lostFormats(changed, wasThere, (item, other) => this.ledger.hadSeen(item, other));
-    return () => {
-      if (!(lost.length || formats.size || records.length || onLocks.length)) return;
-      if (!this.putsRight && !this.isReplacing) return;
-      known.dropStrays(strays);
-      this.doc.transact(transaction => {
-        made.tell(records);
-        writeThreads(lost);
-        for (const write of onLocks) write();
-        changeFormats(doc, formats);
-        endFormats(transaction);
-      }, notToHistory);
-    };
-  }
-
-  /** Somebody has commented on words that another, who didn't know of that, has locked: the lock has the thread. */
-  private threadsOnLocks(letters: Threads): (() => void)[] {
-    const { doc, ledger, whereIs, madeComments: made } = this;
-    const found = new Map<XmlElement<Attributes>, Set<string>>();
-    for (const [id, threads] of letters) {
-      if (!threads.length || whereIs(id) !== undefined) continue;
-      // Who unlocks a text for good may take that back.
-      const lock = ledger.isUnlocked(id)
-        ? ledger.blocksAbout(id).find(block => whereIs(block) !== undefined)
-        : ledger.lockKeeping(id)?.to;
-      const block = lock === undefined ? undefined : whereIs(lock);
-      const element = block === undefined ? undefined : typeIn(itemOf(doc, block)!);
-      if (!(element instanceof XmlElement)) continue;
-      if (!found.has(element)) found.set(element, new Set());
-      for (const thread of threads)
-        if (this.stateOf(thread) !== 'deleted' && !made.isBeside(id, thread)) found.get(element)!.add(thread);
-    }
-    return [...found].flatMap(([lock, threads]) => {
-      const formats = formatsWithThreads(lock, [...threads]);
-      return formats ? [() => lock.setAttribute(formatsAttribute, formats)] : [];
-    });
-  }
-
-  /** All that are the same letter to this user, also those that were pasted for it once it was cut. */
-  private sameWords(id: LetterId): LetterId[] {
-    return this.cutWords.sameAs(id).flatMap(member => this.ledger.familyOf(member));
-  }
-
-  private readonly stateOf = (thread: string) => this.view.someProp('threadState', state => state(thread));
-
-  private isCode(id: LetterId): boolean {
-    const { doc, lines } = this;
-    const item = itemOf(doc, id);
-    return hasRole(lines.nodeTypeOf(item && lines.around(item)), 'code');
-  }
-
-  /** What others have made on a letter that was cut goes on with the one that was pasted for it. */
-  private passedOn(cut: LetterId, pasted: LetterId | undefined, threads: readonly string[]): Threads {
-    if (pasted === undefined || (this.isCode(pasted) && !this.isCode(cut))) return [];
-    // The note tells of a thread before the comments do.
-    return [[pasted, threads.filter(thread => this.stateOf(thread) !== 'deleted')]];
-  }
-
   /** What somebody locked after it was cut is pasted as the locked block. */
   private lockPasted(pasted: readonly [cut: LetterId, pasted: LetterId][]): void {
     const locks = new Map<Lock, LetterId[]>();
@@ -639,23 +422,8 @@ export class CollabBinding {
     }, notToHistory);
   }
 
-  /** Words were pasted on which others had commented after they were cut. */
-  private commentPasted(pasted: readonly [cut: LetterId, pasted: LetterId][]): void {
-    const { doc, threads: known } = this;
-    if (known.isEmpty || !pasted.length) return;
-    const returned = pasted.flatMap(([cut, copy]) =>
-      this.passedOn(
-        cut,
-        copy,
-        this.sameWords(cut).flatMap(id => known.of(id)),
-      ),
-    );
-    const lost = lostThreads(doc, [], new Set(), isLive, this.whereIs, this.stateOf, { returned });
-    if (lost.length) doc.transact(() => writeThreads(lost), notToHistory);
-  }
-
   _typeChanged = (events: readonly unknown[], transaction: SharedTransaction): void => {
-    const giveBackLosses = this.lossesToGiveBack(events, transaction);
+    const giveBackLosses = this.threads.lossesToGiveBack(events, transaction);
     this.followType(events, transaction);
     giveBackLosses();
   };
@@ -663,7 +431,7 @@ export class CollabBinding {
   /** Somebody has commented on a line that is gone: the library tells nobody. */
   private readonly followUnseen = (transaction: SharedTransaction): void => {
     const isSeen = transaction.local || transaction.changedParentTypes.has(this.type as SharedType);
-    if (!isSeen && transaction.deleteSet.clients.size) this.lossesToGiveBack([], transaction)();
+    if (!isSeen && transaction.deleteSet.clients.size) this.threads.lossesToGiveBack([], transaction)();
   };
 
   private followType(events: readonly unknown[], transaction: SharedTransaction): void {
@@ -712,7 +480,7 @@ export class CollabBinding {
         isUndoRedoOperation,
         deferredRendering: !!children,
       });
-      this.restoreSelection(tr, transaction);
+      this.selection.restore(tr, this.beforeTransactionSelection, transaction);
       // What was switched on for the next letters.
       if (!isUndoRedoOperation) tr.setStoredMarks(this.view.state.storedMarks);
       if (this.beforeTransactionSelection && this._isLocalCursorInView()) tr.scrollIntoView();
@@ -730,126 +498,6 @@ export class CollabBinding {
       return weight >= firstScreenWeight;
     });
     return end < 0 || end === children.length - 1 ? undefined : children.slice(0, end + 1);
-  }
-
-  private restoreSelection(tr: Transaction, shown: SharedTransaction): void {
-    const kept = this.beforeTransactionSelection;
-    const { selection } = this.view.state;
-    if (!kept) tr.setSelection(Selection.atStart(tr.doc));
-    if (kept && selection instanceof NodeSelection) this.restoreBlock(tr, selection.node);
-    if (kept && selection instanceof CellSelection && this.restoreCells(tr, selection, shown)) return;
-    if (!kept || !(selection instanceof TextSelection || selection instanceof CellSelection)) return;
-    // So does a caret in a cell that only this page has.
-    const { $head: $caret } = selection;
-    if ($caret.depth > 1 && this.mapping.fillers.has($caret.node(-1))) return;
-    const found = findSelection(this, kept);
-    if (!found) return;
-    const { anchor, head } = found;
-    const size = tr.doc.content.size;
-    const [$anchor, $head] = [anchor, head].map(pos => {
-      const $pos = tr.doc.resolve(Math.min(pos, size));
-      if (!(kept.endsLine || kept.behind) || !this.isTypedHere($pos.pos, shown)) return $pos;
-      if (kept.endsLine) return tr.doc.resolve(lineEnd($pos));
-      const behind = toEditorPosition(this.doc, this.type, kept.behind!, this.mapping);
-      return behind !== null && behind <= $pos.end() && behind > pos ? tr.doc.resolve(behind) : $pos;
-    });
-    this.overwriting = this.overwrittenTo($head.pos, kept, shown);
-    const inRows = [$anchor, $head].every(({ parent }) => parent.type.spec.tableRole === 'row');
-    let restored: Selection | undefined;
-    if (inRows && $anchor.nodeAfter && $head.nodeAfter) restored = new CellSelection($anchor, $head);
-    else if ([selection.$anchor, $anchor, $head].every(({ parent }) => hasRole(parent, 'list')))
-      // An item that is held together with the list below it.
-      restored = new TextSelection($anchor, $head);
-    else if (!inRows) restored = TextSelection.between($anchor, $head);
-    if (!restored || restored.eq(tr.selection)) return;
-    tr.setSelection(restored);
-    if (selection instanceof LentCells) lendCells(tr, selection);
-  }
-
-  /** The last letter that another has put in place of what was before the caret; also one of those that follow it. */
-  private overwrittenTo(pos: number, { head, behind }: KeptSelection, shown: SharedTransaction) {
-    if (!behind && (!head.item || isAlive(this.doc, letterId(head.item)))) return;
-    const { item } = toRelativePosition(pos, this.type, this.mapping, -1);
-    if (item?.client === this.doc.clientID) return;
-    return behind || this.isTyped(item, shown) ? item : undefined;
-  }
-
-  /** Whether the letter behind a place was just typed there. */
-  private isTypedHere(pos: number, shown: SharedTransaction): boolean {
-    return this.isTyped(toRelativePosition(pos, this.type, this.mapping).item, shown);
-  }
-
-  /** Whether a letter is new; it didn't come from a line that was joined to this one. */
-  private isTyped(item: RelativePosition['item'], { beforeState }: SharedTransaction): boolean {
-    const isNew = item && item.clock >= (beforeState.get(item.client) ?? 0);
-    return !!isNew && !this.ledger.sourceOf(letterId(item));
-  }
-
-  /** Where a node that was on show stands now; nothing for one that the shared document never had. */
-  private readonly findNode = (node: Node): number | null | undefined => {
-    const element = this.mapping.elementOf(node);
-    return element && findElement(this, element);
-  };
-
-  /** Finds text that was on show before a change of the shared document. */
-  private textFinder(before: Node, shown?: SharedTransaction): SharedPlaces['ofText'] {
-    let stood: Counts | undefined;
-    return (pos, side) => {
-      const $pos = before.resolve(pos);
-      const line = shown && $pos.parent.isTextblock && this.mapping.elementOf($pos.parent);
-      if (!(line instanceof XmlElement)) return;
-      stood ??= this.mender.stoodBefore(shown!);
-      return findText(this, line, stood, $pos, side);
-    };
-  }
-
-  /** A selected block stays selected where another has moved it; nothing else takes its place. */
-  private restoreBlock(tr: Transaction, block: Node): void {
-    const pos = this.findNode(block);
-    if (pos === undefined) return;
-    const node = pos === null ? null : tr.doc.nodeAt(Math.min(pos, tr.doc.content.size));
-    if (node && (node.type === block.type || (node.isTextblock && block.isTextblock))) {
-      if (tr.selection.from !== pos || !(tr.selection instanceof NodeSelection))
-        tr.setSelection(NodeSelection.create(tr.doc, pos!));
-    } else if (tr.selection instanceof NodeSelection) {
-      const caret = textBeside(tr.doc.resolve(tr.selection.from));
-      if (caret) tr.setSelection(caret);
-    }
-  }
-
-  /** Of selected cells those stay selected that are left, and none that stood beside them. False: all are where they were. */
-  private restoreCells(tr: Transaction, selection: CellSelection, shown: SharedTransaction): boolean {
-    const selected: Node[] = [];
-    selection.forEachCell(cell => selected.push(cell));
-    const isMissing = (cell: Node) => {
-      const element = this.mapping.elementOf(cell);
-      return !!element && isGone(element);
-    };
-    if (!selected.some(isMissing)) return false;
-    const places = selected.flatMap(cell => this.findNode(cell) ?? []);
-    const left = places.filter(pos => isTableCell(tr.doc.nodeAt(pos))).sort((a, b) => a - b);
-    const [$first, $last] = [left[0], left[left.length - 1]].map(pos => tr.doc.resolve(pos ?? 0));
-    if (left.length && inSameTable($first, $last)) {
-      const cells = new CellSelection($first, $last);
-      let isOwn = true;
-      cells.forEachCell((cell, pos) => {
-        isOwn &&= !cell.textContent || left.includes(pos);
-      });
-      tr.setSelection(isOwn ? cells : new CellSelection($last));
-      if (selection instanceof LentCells) lendCells(tr, selection);
-      return true;
-    }
-    const isLent = selection instanceof LentCells && !platform.getIsMobileClient();
-    const writer = isLent && this.textFinder(this.view.state.doc, shown)(selection.writer, -1);
-    if (writer && !writer.isGone) {
-      tr.setSelection(Selection.near(tr.doc.resolve(writer.pos), -1));
-      return true;
-    }
-    // Below the table: a key, or a command of the menu that the app may have open for them, would mean cells beside them.
-    const table = tr.mapping.map(selection.$anchorCell.before(-1), -1);
-    const caret = textBeside(tr.doc.resolve(table + (tr.doc.nodeAt(table)?.nodeSize ?? 0)));
-    if (caret) tr.setSelection(caret);
-    return true;
   }
 
   _isLocalCursorInView(): boolean {
@@ -1013,21 +661,15 @@ export class CollabBinding {
     let pasted: [LetterId, LetterId][] = [];
     this.mux('written', () => {
       const { selection } = view.state;
-      const $caret = view.state.doc === doc && !this.isReplacing ? selection.$head : undefined;
-      // What stays selected was formatted or commented, and nothing typed over it.
-      const selected = $caret && before && selection.empty ? selectedInLine(before, $caret) : undefined;
-      const parted = $caret && before && partedLine(before, $caret);
-      const $rest = $caret && before && restAtCaret(before, $caret);
+      const isCurrent = view.state.doc === doc && !this.isReplacing;
+      const atCaret = isCurrent ? changeAtCaret(before, selection) : undefined;
       try {
         if (this.isReplacing) this.adoptUnchanged(doc);
         this.doc.transact(
           transaction => {
             writeFragment(this.doc, type, doc, mapping, {
               rewritten: changed,
-              $caret,
-              selected,
-              parted,
-              $rest,
+              ...atCaret,
               isReplaced: this.isReplacing,
               isAnswer,
               isGrowing: !!pluginKeys.ySync.getState(view.state)?.step,
@@ -1038,7 +680,7 @@ export class CollabBinding {
               isAnswer ? this.linesBetween(0, this.view.state.doc.content.size) : this.typedOver(before),
               isLock,
               this.isReplacing,
-              $caret && $rest && this.joinedRest($rest, $caret),
+              atCaret?.$rest && this.joinedRest(atCaret.$rest, atCaret.$caret),
             );
             pasted = this.cutWords.note(
               transaction,
@@ -1046,11 +688,7 @@ export class CollabBinding {
               () => this.mender.textsAfter(transaction),
               isByClipboard,
             );
-            this.madeComments.note(
-              transaction,
-              () => this.mender.textsBefore(transaction),
-              thread => this.threads.has(thread),
-            );
+            this.threads.noteMade(transaction);
           },
           addToHistory ? pluginKeys.ySync : notToHistory,
         );
@@ -1066,7 +704,7 @@ export class CollabBinding {
     });
     if (isWritten) {
       this.lockPasted(pasted);
-      this.commentPasted(pasted);
+      this.threads.commentPasted(pasted);
     }
     // A block is written anew by other changes than a drop too, and would lose its threads as well.
     if (isWritten && (forceSyncPNode || changed.length))

@@ -9,7 +9,7 @@ import { KnownThreads } from './lostThreads';
 import { MadeComments } from './MadeComments';
 
 /** What a page knows of a shared document, beside what stands in it. */
-class DocumentMemory {
+export class DocumentMemory {
   readonly lines: Lines;
   readonly ledger: MoveLedger;
   readonly typed: TypedWords;

@@ -6,6 +6,9 @@ import type { SharedType } from '../moves/letters';
 export type SharedChild = XmlElement | XmlText;
 export type SharedParent = XmlElement | XmlFragment;
 
+/** The origin of writes that aren't this user's to undo. */
+export const notToHistory = 'notToHistory';
+
 /** What stands in the editor's document for a shared element, or for a shared text. */
 export class Mapping extends Map<SharedType, Node | readonly Node[]> {
   /**

@@ -1,5 +1,4 @@
-import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
-import type { Selection } from 'prosemirror-state';
+import type { Node, Schema } from 'prosemirror-model';
 import { type Doc, type Item, XmlElement, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { bestInOrder, longestInOrder, mostComparisons, type Pair } from '../../base/document/alignChildren';
@@ -10,7 +9,6 @@ import {
   commonEnds,
   commonRun,
   editsBetween,
-  type Stretch,
   tellingRuns,
   textEdits,
   typedEdits,
@@ -19,6 +17,7 @@ import {
 import { type Piece, wordsIn } from '../../base/text/words';
 import { attributesOf, letterId, typeIn } from '../moves/letters';
 import { AwarenessController } from '../socket/AwarenessController';
+import type { ChangeAtCaret } from './changeAtCaret';
 import { followHeads } from './columnHeads';
 import { childMatchScore, sameTextRuns, sameTypeAndNode } from './compareShared';
 import { memoryOf } from './documentMemory';
@@ -159,29 +158,10 @@ const lengthOf = (child: SharedChild) => (child instanceof XmlText ? child.lengt
 /** No code unit reads like this. */
 const unitOf = (name: string) => `<${name}>`;
 
-/** Lines have come into the middle of one: what stood behind that place has left it, though they may end alike. */
-export interface PartedLine {
-  line: Node;
-  at: number;
-}
-
-export function partedLine({ $from, $to }: Selection, $caret: ResolvedPos): PartedLine | undefined {
-  const restOf = ({ parent, parentOffset }: ResolvedPos) => parent.content.cut(parentOffset);
-  if ($from.pos >= $caret.start() || !$from.parent.inlineContent || !$to.parent.inlineContent) return;
-  const $start = $caret.doc.resolve($from.pos);
-  const isParted = $start.start() === $from.start() && restOf($to).eq(restOf($caret));
-  return isParted ? { line: $start.parent, at: $from.parentOffset } : undefined;
-}
-
 /** How the editor's document has changed. */
-interface Change {
+interface Change extends Partial<ChangeAtCaret> {
   /** Gathers the blocks that are written anew. */
   rewritten?: Node[];
-  $caret?: ResolvedPos;
-  selected?: Stretch;
-  parted?: PartedLine;
-  /** Where in another line that stood which is behind the caret now. */
-  $rest?: ResolvedPos;
   /** The note was replaced as a whole. */
   isReplaced?: boolean;
   /** An answer of the assistant has come. */

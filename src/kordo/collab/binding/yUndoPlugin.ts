@@ -98,7 +98,7 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
           origin: pluginKeys.ySync,
           moverFor: transaction => bindingNow()!.moverFor(transaction),
           knowledge: {
-            threadsOf: id => bindingNow()!.threadsOf(id),
+            threadsOf: id => bindingNow()!.threads.of(id),
             pastedAs: id => bindingNow()!.pastedAs(id),
           },
           captureTimeout: pauseBetweenSteps,
