@@ -10,10 +10,10 @@ import {
 import { hasRole } from '../../base/schema/nodeRoles';
 import { endFormats } from '../moves/endFormats';
 import { changeFormats } from '../moves/formatChanges';
+import { isReplaced } from '../moves/formatting';
 import { addedIn, attributesOf, isLive, itemOf, type LetterId, typeIn } from '../moves/letters';
 import { mendingOrigin } from '../moves/MergeMender';
 import type { WhereIs } from '../moves/rehome';
-import { isReplaced } from '../moves/takeBack';
 import type { DocumentMemory } from './documentMemory';
 import { lostFormats } from './lostFormats';
 import { type Commented, lostThreads, type Threads, threadsIn } from './lostThreads';

@@ -3,7 +3,8 @@ import { hiddenElementsOf } from '../binding/sharedTypes';
 import { type Formatting, formattingOf } from './formatting';
 import type { Mover } from './Mover';
 import { linkRows } from './returnedCells';
-import { type Knowledge, type Step, takeBack } from './takeBack';
+import type { Knowledge, Step } from './Step';
+import { takeBack } from './takeBack';
 
 interface Options {
   /** The origin of this user's changes. */

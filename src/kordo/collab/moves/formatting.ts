@@ -9,7 +9,16 @@ import {
 import { deepEqual } from '../../../common/data/deepEqual';
 import { commentsAttribute } from '../binding/sharedMarks';
 import type { FormatChanges } from './formatChanges';
-import { type Formats, isLive, itemsOf, type Letter, lettersOfText, stoodBefore, writtenIn } from './letters';
+import {
+  type Counts,
+  type Formats,
+  isLive,
+  itemsOf,
+  type Letter,
+  lettersOfText,
+  stoodBefore,
+  writtenIn,
+} from './letters';
 
 /** How a change has found letters formatted, and how it left them. */
 export interface Formatting {
@@ -82,6 +91,21 @@ export function formatsUndone(now: Formats, before: Formats = {}, after: Formats
 }
 
 export const isFormat = ({ content }: Item): boolean => content instanceof ContentFormat;
+
+/**
+ * Who formats a stretch anew puts the new format right before the one that it takes the place of, which may be
+ * another's that was there before.
+ */
+export function isReplaced(format: Item, isNew: Counts = () => false): boolean {
+  const { id, content, left } = format;
+  const { key } = content as ContentFormat;
+  const isOld = !isNew(format);
+  for (let item = left; item?.content instanceof ContentFormat; item = item.left) {
+    const isLater = item.id.client === id.client ? item.id.clock > id.clock : isOld && isNew(item);
+    if (item.content.key === key && isLater) return true;
+  }
+  return false;
+}
 
 /** The formats in which two letters differ. */
 export const changedNames = (one: Formats, other: Formats): string[] =>

@@ -26,7 +26,7 @@ import {
 import type { Move } from './MoveLedger';
 import type { Mover } from './Mover';
 import { cellNameOf } from './rehome';
-import type { Step } from './takeBack';
+import type { Step } from './Step';
 
 /**
  * The library brings a cell back into its own row, and knows no row that others have moved or brought back themselves.

@@ -1,32 +1,11 @@
-import {
-  ContentFormat,
-  type ID,
-  Item,
-  isDeleted,
-  iterateDeletedStructs,
-  type UndoManager,
-  XmlElement,
-  XmlText,
-} from 'yjs';
-import { deepEqual } from '../../../common/data/deepEqual';
+import { ContentFormat, type ID, Item, iterateDeletedStructs, XmlElement, XmlText } from 'yjs';
 import type { AttrSpec, KordoNodeSpec } from '../../base/schema/specTypes';
 import { isColumnMark } from '../binding/columnHeads';
-import {
-  commentIdsIn,
-  commentsAttribute,
-  formatsAttribute,
-  formatsWithThreads,
-  sharedComments,
-} from '../binding/sharedMarks';
-import { endFormats } from './endFormats';
-import { changeFormats, type FormatChanges } from './formatChanges';
-import { changedNames, type Formatting, formatsNamed, formatsUndone, isFormat } from './formatting';
 import {
   addedIn,
   type Counts,
   deletedIn,
   type Formats,
-  formatsBehind,
   idOf,
   isAlive,
   isGone,
@@ -36,7 +15,6 @@ import {
   type Letter,
   type LetterId,
   letterId,
-  lettersOfText,
   parentOf,
   restoredAs,
   type SharedType,
@@ -48,38 +26,12 @@ import {
 } from './letters';
 import type { Lock, Move } from './MoveLedger';
 import type { Mover, Place } from './Mover';
+import { ReturnedFormats } from './ReturnedFormats';
 import { cellNameOf, follow, placeAmong, rehome } from './rehome';
 import { alignRows, bringCellsHome } from './returnedCells';
-
-export type Step = UndoManager['undoStack'][number];
-type Ranges = Step['insertions'];
-
-/** What this page alone knows about a letter. */
-export interface Knowledge {
-  /** The threads that it has had. */
-  threadsOf(id: LetterId): readonly string[];
-  /** Where it stands by now, as this user has cut and pasted it. */
-  pastedAs(id: LetterId): LetterId | undefined;
-}
+import { covers, type Knowledge, type Ranges, type Step } from './Step';
 
 const lastValue = ({ content }: Item): unknown => content.getContent().at(-1);
-
-const covers = (ranges: Ranges, id: LetterId) => isDeleted(ranges, sharedId(id));
-
-/**
- * Who formats a stretch anew puts the new format right before the one that it takes the place of, which may be
- * another's that was there before.
- */
-export function isReplaced(format: Item, isNew: Counts = () => false): boolean {
-  const { id, content, left } = format;
-  const { key } = content as ContentFormat;
-  const isOld = !isNew(format);
-  for (let item = left; item?.content instanceof ContentFormat; item = item.left) {
-    const isLater = item.id.client === id.client ? item.id.clock > id.clock : isOld && isNew(item);
-    if (item.content.key === key && isLater) return true;
-  }
-  return false;
-}
 
 /** One step of this user's history while it is undone or redone. What it had deleted stands again already. */
 class TakeBack {
@@ -87,8 +39,8 @@ class TakeBack {
   /** What this page had of everybody's changes when the step was made. */
   private readonly known: ReadonlyMap<number, number>;
   /** What the library has restored already, formats too, wasn't there until now. */
-  private stood: Counts;
-  private readonly formatting: Formatting;
+  private readonly stood: Counts;
+  private readonly formats: ReturnedFormats;
   /** Letters that go. */
   private readonly doomed = new Set<LetterId>();
   /** Copies that the step made: they go only where their source has come back. */
@@ -104,12 +56,6 @@ class TakeBack {
   /** Letters that the step took out of a line which others have made anew since; they stand where it put them. */
   private readonly displaced = new Map<LetterId, Formats>();
   private readonly movedOn = new Map<XmlElement, boolean>();
-  /** What letters are to be formatted like: a thread that isn't named stays as it is. */
-  private readonly reformatted: FormatChanges = new Map();
-  private readonly foundByText = new Map<XmlText, FormatChanges>();
-  private readonly othersByText = new Map<XmlText, FormatChanges>();
-  /** Letters in a row share their formats: of these, what others have left. */
-  private readonly lastingOf = new Map<Formats, Formats>();
   /** Letters that stood nowhere until now. */
   private readonly returned = new Set<LetterId>();
   /** Letters that stood elsewhere until now. */
@@ -134,7 +80,7 @@ class TakeBack {
     this.doc = mover.transaction.doc;
     this.stood = stoodBefore(mover.transaction);
     this.known = step.meta.get('known');
-    this.formatting = step.meta.get('formatting');
+    this.formats = new ReturnedFormats(mover, step);
   }
 
   run(): void {
@@ -197,10 +143,8 @@ class TakeBack {
     // Formats were deleted behind the back of the library's shortcuts into their texts.
     for (const type of transaction.changed.keys()) type._searchMarker?.splice(0);
     this.followLocks();
-    this.commentReturned();
-    this.stood = stoodBefore(transaction);
-    this.restoreFormats();
-    this.writeFormats();
+    this.formats.comment(this.returned, this.movedBack, this.linesOf(this.returned), this.knowledge);
+    this.formats.write();
     this.followNeighbours();
   }
 
@@ -276,7 +220,7 @@ class TakeBack {
         .filter(({ id }) => !covers(step.insertions, id));
       rehome(mover, line, letters, ({ id }) => displaced.has(id), whereIs);
     }
-    for (const [id, formats] of displaced) this.reformatted.set(whereIs(id)!, formats);
+    for (const [id, formats] of displaced) this.formats.set(whereIs(id)!, formats);
   }
 
   /** Some of the line's text, which the step has left alone, stands elsewhere. */
@@ -563,7 +507,7 @@ class TakeBack {
         if (standing === undefined) {
           if (!wasMoved && !isLocked && !this.isPasted(id)) this.homeless.add(id);
         } else if (!isOthers && !isLocked && this.hasMovedOn(item)) {
-          this.displaced.set(id, this.formatsOfMoved(id, standing));
+          this.displaced.set(id, this.formats.ofMoved(id, standing));
           this.doomed.add(standing);
         }
       } else if (isOthers || isLocked || (standing === undefined && this.isPasted(id))) {
@@ -571,13 +515,13 @@ class TakeBack {
       } else if (standing === undefined) {
         mover.copied(id, back, true);
         this.returned.add(back);
-        const formats = this.formatsOfReturned(id);
-        if (formats) this.reformatted.set(back, formats);
+        const formats = this.formats.ofReturned(id);
+        if (formats) this.formats.set(back, formats);
       } else {
         mover.copied(standing, back);
         this.movedBack.add(back);
         this.doomed.add(standing);
-        this.reformatted.set(back, this.formatsOfMoved(id, standing));
+        this.formats.set(back, this.formats.ofMoved(id, standing));
       }
     }
   }
@@ -694,202 +638,6 @@ class TakeBack {
       successors.set(line, found);
     }
     return found.has(lineOf(letter));
-  }
-
-  /** What this user has done since the step is undone by now. */
-  private readonly isOthersNews: Counts = ({ id: { client, clock } }) =>
-    client !== this.doc.clientID && clock >= (this.known.get(client) ?? 0);
-
-  /** What a letter was formatted like when the undo began. */
-  private formatsFound(id: LetterId): Formats | undefined {
-    const { parent } = itemOf(this.doc, id)!;
-    return parent instanceof XmlText ? this.formatsFoundIn(parent).get(id) : undefined;
-  }
-
-  private formatsFoundIn(text: XmlText): FormatChanges {
-    let found = this.foundByText.get(text);
-    if (!found) {
-      found = new Map(lettersOfText(text, this.stood).map(({ id, formats }) => [id, formats]));
-      this.foundByText.set(text, found);
-    }
-    return found;
-  }
-
-  /** What a letter was formatted like before the step moved it, with what has been made of it since. */
-  private formatsOfMoved(id: LetterId, now: LetterId): Formats {
-    const { before, after } = this.formatting;
-    const found = this.formatsFound(now) ?? {};
-    const copy = this.mover.ledger.lineageOf(now).find(member => covers(this.step.insertions, member));
-    const formats = copy === undefined ? found : formatsUndone(found, before.get(id), after.get(copy));
-    return { [commentsAttribute]: null, ...formats };
-  }
-
-  /**
-   * What a letter that comes back is formatted like: as it was when the step deleted it, with what somebody who didn't
-   * know that it was gone has made of it since. The library has tidied that away, as it stood on no text.
-   */
-  private formatsOfReturned(id: LetterId): Formats | undefined {
-    const text = itemOf(this.doc, id)!.parent;
-    if (!(text instanceof XmlText)) return;
-    let others = this.othersByText.get(text);
-    if (!others) {
-      others = new Map();
-      this.othersByText.set(text, others);
-      const isNews: Counts = item => isFormat(item) && this.isOthersNews(item) && !isReplaced(item);
-      let [lasting, all]: Formats[] = [{}, {}];
-      for (const item of [...itemsOf(text)].some(isNews) ? itemsOf(text) : []) {
-        const [isThere, isMade] = [this.stood(item), isNews(item)];
-        if (!isFormat(item)) {
-          // The library tidies away what stands on no text. Other formats that are gone were taken back.
-          if (isThere) all = lasting;
-          for (let i = 0; i < item.length; i++) others.set(letterId(item.id) + i, all);
-        } else if (isThere || isMade) {
-          const { key, value } = item.content as ContentFormat;
-          // What others have made may end with a format of this user, or an older one.
-          const made = { key, value: isMade ? value : null };
-          all = formatsBehind(all, made);
-          if (isThere) lasting = formatsBehind(lasting, made);
-        }
-      }
-    }
-    const own = this.formatting.before.get(id);
-    if (!own && !others.size) return;
-    const { [commentsAttribute]: _, ...formats } = {
-      ...(own && this.withoutLost(text, own)),
-      ...others.get(id),
-    };
-    return formats;
-  }
-
-  /** A format that others have taken from all that had it beside the deleted letters is gone from those, too. */
-  private withoutLost(text: XmlText, own: Formats): Formats {
-    let lasting = this.lastingOf.get(own);
-    if (lasting) return lasting;
-    const beside = this.formatting.beside.get(text)?.filter(({ id }) => this.formatsFound(id));
-    const isKept = ([name, value]: [string, unknown]) => {
-      const same = beside?.filter(({ formats }) => deepEqual(formats[name], value));
-      return !same?.length || same.some(({ id }) => name in this.formatsFound(id)!);
-    };
-    lasting = Object.fromEntries(Object.entries(own).filter(isKept));
-    this.lastingOf.set(own, lasting);
-    return lasting;
-  }
-
-  /**
-   * What comes back has the threads that it had, and those of both its neighbours. Where others end that were made
-   * meanwhile is chance.
-   */
-  private commentReturned(): void {
-    const { returned, reformatted, mover, knowledge } = this;
-    const shownOn = ({ id, formats }: Letter) => commentIdsIn({ ...formats, ...reformatted.get(id) });
-    for (const id of [...returned, ...this.movedBack]) {
-      const element = typeIn(itemOf(this.doc, id)!);
-      if (!(element instanceof XmlElement)) continue;
-      const formats = formatsWithThreads(element, knowledge.threadsOf(id));
-      if (formats) element.setAttribute(formatsAttribute, formats);
-    }
-    for (const line of this.linesOf(returned)) {
-      const letters = mover.lines.letters(line, isLive).filter(({ element }) => !element);
-      const stays = letters.map(({ id }) => !returned.has(id));
-      let before: readonly string[] = [];
-      let behind = -1;
-      for (const [i, letter] of letters.entries()) {
-        if (stays[i]) {
-          before = shownOn(letter);
-          continue;
-        }
-        if (before.length && behind < i) {
-          behind = stays.indexOf(true, i);
-          if (behind < 0) behind = letters.length;
-        }
-        const after = before.length && letters[behind] ? shownOn(letters[behind]) : [];
-        const around = after.filter(thread => before.includes(thread));
-        const threads = [...new Set([...knowledge.threadsOf(letter.id), ...around])];
-        const now = shownOn(letter);
-        if (threads.length === now.length && threads.every(thread => now.includes(thread))) continue;
-        const comments = threads.length ? sharedComments(threads) : { [commentsAttribute]: null };
-        reformatted.set(letter.id, { ...reformatted.get(letter.id), ...comments });
-      }
-    }
-  }
-
-  /** Letters that the step has formatted, and left where they were: others may have moved them since. */
-  private restoreFormats(): void {
-    const { mover, step, reformatted, formatting } = this;
-    const { ledger } = mover;
-    for (const [id, before] of formatting.before) {
-      const now = covers(step.deletions, id) ? undefined : ledger.whereIs(id);
-      if (now === undefined || reformatted.has(now)) continue;
-      const stood = ledger.lineageOf(now).find(member => this.formatsFound(member));
-      if (stood === undefined) continue;
-      const formats = formatsUndone(this.formatsFound(stood)!, before, formatting.after.get(id));
-      reformatted.set(now, { [commentsAttribute]: null, ...formats });
-    }
-  }
-
-  /**
-   * What others have typed between two letters is formatted along with them. At the edge of such letters it loses what
-   * they lose, and takes on nothing.
-   */
-  private formatsBetween(sides: readonly (LetterId | undefined)[], typed: Formats = {}): Formats | undefined {
-    const [one, other] = sides.map(id => {
-      const had: Formats | undefined = id === undefined ? {} : this.formatsFound(id);
-      const wanted = id === undefined ? had : (this.reformatted.get(id) ?? had);
-      const names = had && wanted && changedNames(had, wanted).filter(name => name !== commentsAttribute);
-      return names && [formatsNamed(names, wanted), formatsNamed(names, had)];
-    });
-    if (!one || !other) return;
-    const isWithin = deepEqual(one, other);
-    const undone = [one, other].reduce(
-      (formats: Formats, [before, after]) => formatsUndone(formats, before, after),
-      typed,
-    );
-    const kept = Object.entries(undone).filter(([name]) => isWithin || name in typed);
-    return { [commentsAttribute]: null, ...Object.fromEntries(kept) };
-  }
-
-  /**
-   * What the library has restored of a format may run on over letters that have nothing to do with the step. What others
-   * have typed beside them since is formatted along with that.
-   */
-  private writeFormats(): void {
-    const { mover, doc, known, reformatted } = this;
-    const { ledger, transaction } = mover;
-    const isKnown = (id: LetterId) => {
-      const { client, clock } = sharedId(ledger.originalOf(id));
-      return clock < (known.get(client) ?? 0);
-    };
-    const texts = new Set<unknown>(transaction.changed.keys());
-    for (const id of reformatted.keys()) texts.add(itemOf(doc, id)?.parent);
-    const changes: FormatChanges = new Map();
-    for (const text of texts) {
-      if (!(text instanceof XmlText) || isGone(text)) continue;
-      const found = this.formatsFoundIn(text);
-      const letters = lettersOfText(text, isLive);
-      const isTyped = letters.map(({ id }) => found.has(id) && !reformatted.has(id) && !isKnown(id));
-      let sides: number[] = [];
-      for (const [i, { id, formats }] of letters.entries()) {
-        if (!isTyped[i]) sides = [];
-        else if (!isTyped[i - 1]) sides = [i - 1, isTyped.indexOf(false, i)];
-        const meant =
-          reformatted.get(id) ??
-          this.formatsBetween(
-            sides.map(side => letters[side]?.id),
-            found.get(id),
-          );
-        const wanted = meant ?? found.get(id);
-        const names = (wanted ? changedNames(wanted, formats) : []).filter(name =>
-          name === commentsAttribute ? !meant || name in meant : meant || isKnown(id),
-        );
-        if (names.length) changes.set(id, formatsNamed(names, wanted!));
-      }
-    }
-    changeFormats(doc, changes);
-    endFormats(transaction);
-    const formatted = writtenIn(transaction).flatMap(item =>
-      isFormat(item) ? (item.parent as XmlText) : [],
-    );
-    mover.formatted.push(...new Set(formatted));
   }
 
   /** An element that holds what others wrote stays, with its attributes; so do the rows and cells beside it. */
