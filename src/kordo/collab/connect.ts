@@ -32,7 +32,7 @@ import { annotationConverter } from './comments/AnnotationConverter';
 import { commentingDelegator, createCommentDoc } from './comments/commentDocument';
 import type { CommentChangeOrigin } from './comments/commentOrigin';
 import type { ThreadInfo } from './comments/threadRecords';
-import { applyOthersUpdate } from './moves/MergeMender';
+import { applyOthersUpdate } from './moves/incoming';
 import { deviceColors } from './presence/awarenessColors';
 import { remoteCursorPlugin } from './presence/remoteCursorPlugin';
 import { provideSharedDocuments } from './sharedDocumentCodec';

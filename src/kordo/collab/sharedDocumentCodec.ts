@@ -8,7 +8,7 @@ import {
 } from 'yjs';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { sharedDocuments } from '../base/editor/sharedDocuments';
-import { applyKeptUpdate } from './moves/MergeMender';
+import { applyKeptUpdate } from './moves/incoming';
 import { editorCursorOf } from './presence/awarenessDecorations';
 import { AwarenessController } from './socket/AwarenessController';
 

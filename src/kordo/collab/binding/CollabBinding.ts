@@ -33,8 +33,9 @@ import {
 } from '../../base/editor/sharedMetas';
 import { placeAfter, type Stretch, textEdits } from '../../base/text/textEdits';
 import { endFormats } from '../moves/endFormats';
+import { mendingOrigin } from '../moves/incoming';
 import type { LetterId, Lines, SharedType } from '../moves/letters';
-import { type MergeMender, mendingOrigin } from '../moves/MergeMender';
+import type { MergeMender } from '../moves/MergeMender';
 import type { Lock, MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
 import { type JoinedRest, recordPastedLocks, recordWrite } from '../moves/recordWrite';

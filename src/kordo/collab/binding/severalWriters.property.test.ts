@@ -14,7 +14,7 @@ import { notePlugins } from '../../shell/editor/features';
 import { NoteView } from '../../shell/editor/NoteView';
 import { describeNote } from '../../shell/testing/describeNote';
 import { testInOpenNote, vq } from '../../shell/testing/startPage';
-import { applyOthersUpdate } from '../moves/MergeMender';
+import { applyOthersUpdate } from '../moves/incoming';
 import { AwarenessController } from '../socket/AwarenessController';
 import { started } from '../testing/testClients';
 import { noteFragment } from './sharedTypes';

@@ -1,10 +1,7 @@
 import {
-  applyUpdate,
   ContentFormat,
   createID,
-  type Doc,
   decodeUpdate,
-  getState,
   Item,
   isDeleted,
   iterateDeletedStructs,
@@ -15,19 +12,20 @@ import {
 } from 'yjs';
 import type { CutWords } from '../binding/CutWords';
 import { commentsAttribute } from '../binding/sharedMarks';
-import { noteFragment } from '../binding/sharedTypes';
 import { attributesLeftBehind } from './attributeChanges';
+import { CrossedLocks } from './CrossedLocks';
 import { crossedBoxes } from './crossedBoxes';
 import { crossedFields } from './crossedFields';
 import { hasOldHeads, renewHeadList, tablesToFollow } from './crossedHeads';
 import { awaitedCells, crossedRows } from './crossedRows';
-import { changeFormats, type FormatChanges, formatChangesIn, meantChanges } from './formatChanges';
+import { changeFormats, formatChangesIn, meantChanges } from './formatChanges';
+import { formatsLeftBehind } from './formatsLeftBehind';
+import { type IsPresent, incoming, mendingOrigin } from './incoming';
 import {
   addedIn,
   asLetter,
   type Counts,
   deletedIn,
-  idOf,
   isAlive,
   isGone,
   isLive,
@@ -42,46 +40,11 @@ import {
   sharedId,
   typeIn,
 } from './letters';
-import { KeptState, type Lock, type Move, type MoveLedger, type Span } from './MoveLedger';
+import type { Move, MoveLedger, Span } from './MoveLedger';
 import { Mover } from './Mover';
-import { recordWrite } from './recordWrite';
+import { RowMender } from './RowMender';
 import { follow, rehome } from './rehome';
 import type { TypedWords } from './TypedWords';
-
-/** The origin of the changes that put right what a merge has left. They are nobody's to undo. */
-export const mendingOrigin = 'mending';
-
-interface Incoming {
-  update: Uint8Array;
-  /** It is what this device had when it closed the note. */
-  kept?: KeptState;
-  /** Whoever is still there answers for their own words; for those who have left the note, this page does. */
-  isPresent(client: number): boolean;
-}
-
-/** What comes from elsewhere, while it is being applied. */
-const incoming = new WeakMap<Doc, Incoming>();
-
-function applyIncoming(doc: Doc, origin: unknown, what: Incoming): void {
-  incoming.set(doc, what);
-  try {
-    applyUpdate(doc, what.update, origin);
-  } finally {
-    incoming.delete(doc);
-  }
-}
-
-type IsPresent = Incoming['isPresent'];
-
-/** Applies what the host kept of this user's writing: the page answers for it as for its own. */
-export function applyKeptUpdate(doc: Doc, update: Uint8Array, origin: unknown, isPresent: IsPresent): void {
-  applyIncoming(doc, origin, { update, kept: new KeptState(update), isPresent });
-}
-
-/** Applies what others have written. */
-export function applyOthersUpdate(doc: Doc, update: Uint8Array, origin: unknown, isPresent: IsPresent): void {
-  applyIncoming(doc, origin, { update, isPresent });
-}
 
 /** What one change from elsewhere has taken out of the note. */
 interface Loss {
@@ -123,6 +86,9 @@ export class MergeMender {
    */
   private readonly entrusted = new Map<LetterId, number>();
 
+  private readonly rows: RowMender;
+  private readonly locks: CrossedLocks;
+
   /** What has put the letters of the last change right. */
   private mending: Transaction | undefined;
 
@@ -134,7 +100,10 @@ export class MergeMender {
     private readonly typed: TypedWords,
     /** What this user has cut and pasted. */
     private readonly cutWords: Pick<CutWords, 'successorOf' | 'sameAs'>,
-  ) {}
+  ) {
+    this.rows = new RowMender(ledger, lines, this.isOwn);
+    this.locks = new CrossedLocks(ledger, lines, cutWords, this.isOwn);
+  }
 
   readonly whereIs = (id: LetterId): LetterId | undefined => this.ledger.whereIs(this.guessed.get(id) ?? id);
 
@@ -207,14 +176,21 @@ export class MergeMender {
     let hasChanged = this.mendLetters(merge, isEditable);
     if (!isEditable && !this.hasWritten) return hasChanged;
     const source = incoming.get(merge.doc);
-    if (source?.kept && this.alignRows(source.kept.ends, isOwn)) hasChanged = true;
+    if (source?.kept && this.rows.align(source.kept.ends, isOwn)) hasChanged = true;
     const deletions = [merge, this.mending ?? []].flat().map(deletedIn);
     const wasDeleted: Counts = item => deletions.some(counts => counts(item));
     const change = { changed: merge.changed, isNew: addedIn(merge), wasDeleted, isAnswer: ledger.isAnswer };
     const deletersOf = (id: LetterId) => ledger.deletersOf(id);
     const hasLeft = (writer: number) => !!source && !source.isPresent(writer);
     const isAnswered = (id: LetterId) => isOwn(id) || (!!source?.kept && hasLeft(sharedId(id).client));
-    const rows = crossedRows(change, lines, isAnswered, this.isDeletedElsewhere, ledger.columns, deletersOf);
+    const rows = crossedRows(
+      change,
+      lines,
+      isAnswered,
+      this.rows.isDeletedElsewhere,
+      ledger.columns,
+      deletersOf,
+    );
     const awaited = awaitedCells(change, lines, isOwn);
     const writes = [...crossedFields(change, lines, isOwn, hasLeft), ...crossedBoxes(merge, lines)];
     const tables = tablesToFollow(change, isOwn);
@@ -222,28 +198,10 @@ export class MergeMender {
     if (!writes.length && !hasRows && !tables.some(hasOldHeads)) return hasChanged;
     merge.doc.transact(transaction => {
       for (const write of writes) write();
-      if (hasRows) this.writeRows(transaction, rows, awaited);
+      if (hasRows) this.rows.write(transaction, rows, awaited);
       for (const table of tables) renewHeadList(table);
     }, mendingOrigin);
     return true;
-  }
-
-  private writeRows(
-    transaction: Transaction,
-    rows: readonly (() => void)[],
-    awaited: ReturnType<typeof awaitedCells> = [],
-  ): void {
-    const mover = new Mover(transaction, this.ledger, this.lines);
-    mover.move.isMending = true;
-    mover.move.isAnswer = rows.length > 0;
-    for (const { from, to } of awaited) this.bringWords(mover, from, to);
-    for (const write of rows) write();
-    recordWrite(
-      mover,
-      () => false,
-      () => undefined,
-    );
-    mover.finish();
   }
 
   /**
@@ -251,101 +209,8 @@ export class MergeMender {
    * cut off: the row follows them here. Runs before the others, who know so much of each writer, hear of those.
    */
   alignRowsOfOthers(known: ReadonlyMap<number, number>, isPresent: IsPresent): void {
-    this.alignRows(known, id => !this.isOwn(id) && !isPresent(sharedId(id).client));
+    this.rows.align(known, id => !this.isOwn(id) && !isPresent(sharedId(id).client));
   }
-
-  /** Rows whose writers knew so much of each other follow the columns that have changed since. */
-  private alignRows(known: ReadonlyMap<number, number>, isTheirs: (row: LetterId) => boolean): boolean {
-    const { ledger, lines } = this;
-    const { doc } = ledger;
-    const isUnknown = (client: number, clock: number) => clock >= (known.get(client) ?? 0);
-    if (![...doc.store.clients.keys()].some(client => isUnknown(client, getState(doc.store, client) - 1)))
-      return false;
-    const isNew: Counts = ({ id }) => isUnknown(id.client, id.clock);
-    const wasDeleted: Counts = ({ id, deleted }) =>
-      deleted && ledger.deletersOf(letterId(id)).some(({ client, start }) => isUnknown(client, start));
-    const tables = [...itemsOf(noteFragment(doc))].flatMap(item => {
-      const type = isLive(item) && !isNew(item) ? typeIn(item) : undefined;
-      return type && lines.nodeTypeOf(type)?.spec.tableRole === 'table' ? [type] : [];
-    });
-    const all = tables.flatMap(table => [...itemsOf(table)].flatMap(row => typeIn(row) ?? []));
-    const changed: Transaction['changed'] = new Map(all.map(row => [row, new Set([null])]));
-    const change = { changed, isNew, wasDeleted, isAnswer: ledger.isAnswer };
-    const deletersOf = (id: LetterId) => ledger.deletersOf(id);
-    const rows = crossedRows(change, lines, isTheirs, this.isDeletedElsewhere, ledger.columns, deletersOf);
-    if (rows.length) doc.transact(transaction => this.writeRows(transaction, rows), mendingOrigin);
-    return rows.length > 0;
-  }
-
-  /** What this page has put beside its neighbours, while the words' own cell was missing, goes into that. */
-  private bringWords(mover: Mover, from: SharedType, to: SharedType): void {
-    const { ledger, lines } = this;
-    const [place] = lines.within(to, isLive);
-    const letters = lines
-      .within(from, () => true)
-      .flatMap(line => lines.letters(line, () => true))
-      .flatMap(letter => {
-        const id = ledger.whereIs(letter.id);
-        if (id === undefined) return this.hasGoneWithColumn(letter.id) ? [letter] : [];
-        const lineage = ledger.lineageOf(id);
-        const moves = lineage
-          .slice(0, lineage.indexOf(letter.id))
-          .map(member => ledger.sourceOf(member)!.span.move);
-        // Its neighbour may have been put elsewhere since, and taken it along.
-        const isWaiting = moves.length > 0 && moves.every(({ isMending }) => isMending);
-        return isWaiting ? [{ ...letter, id: lineage[0] }] : [];
-      });
-    if (!place || !letters.length) return;
-    const standing = letters.filter(({ id }) => isAlive(ledger.doc, id));
-    const left = new Map(
-      standing.map(({ id }) => [lines.around(itemOf(ledger.doc, id)!)!, ledger.sourceOf(id)!.span.move]),
-    );
-    const { counts } = mover;
-    if (standing.length < letters.length) mover.counts = () => true;
-    mover.put(letters, { id: idOf(place), side: 'after' });
-    mover.counts = counts;
-    for (const [line, move] of left) {
-      const isMade = (type: SharedType | undefined) =>
-        move.hasMade(type) && !lines.nodeTypeOf(type)?.spec.tableRole;
-      if (parentOf(line)!._length > 1) mover.prune(line, isMade);
-    }
-  }
-
-  private cellAround(id: LetterId): SharedType | undefined {
-    return this.lines.cellAround(itemOf(this.ledger.doc, id)?.parent as SharedType | undefined);
-  }
-
-  /**
-   * This user has deleted a column and taken that back, while another moved a row: the letter's place is in that, which
-   * had followed the column before it heard of the rest.
-   */
-  private hasGoneWithColumn(id: LetterId): boolean {
-    const { ledger } = this;
-    const family = ledger.isErased(id) ? [] : ledger.familyOf(id);
-    const isBack = family.some(member => this.isOwn(member) && ledger.sourceOf(member)?.span.isReturn);
-    return (
-      isBack &&
-      family.some(member => ledger.deletersAround(this.cellAround(member)).some(move => move.isAnswer))
-    );
-  }
-
-  /** All that a cell holds was deleted by somebody where this user had taken it from. */
-  private readonly isDeletedElsewhere = (cell: SharedType): boolean => {
-    const { ledger, lines } = this;
-    const isDeleted = (id: LetterId) => {
-      const source = this.cellAround(id);
-      const deleters = source ? ledger.deletersOf(idOf(source)) : [];
-      // What this user has taken from there is no loss, nor what others have, such as into a merged cell.
-      const hasTaken = (move: Move) => ledger.copiesOf(id).some(({ span }) => span.move === move);
-      return deleters.some(
-        move => move.client !== ledger.doc.clientID && !move.isMending && move.hasSeen(id) && !hasTaken(move),
-      );
-    };
-    return lines
-      .within(cell, isLive)
-      .flatMap(line => lines.letters(line, isLive))
-      .every(({ id }) => ledger.lineageOf(id).some(member => member !== id && isDeleted(member)));
-  };
 
   private mendLetters(merge: Transaction, isEditable: boolean): boolean {
     const { ledger, lines } = this;
@@ -369,15 +234,15 @@ export class MergeMender {
     if (!isEditable && !this.hasWritten) return false;
     const moved = [...spans, ...movedSince];
     const losers = this.losersAmong(moved);
-    const locked = this.lockedAmong(spans, locks);
-    const alsoLocked = this.lockedElsewhere(locks);
-    const freed = this.freedAmong(locks, released);
-    for (const id of [...locked.values(), this.unlockedAmong(spans)].flat()) losers.add(id);
+    const locked = this.locks.lockedAmong(spans, locks);
+    const alsoLocked = this.locks.lockedElsewhere(locks);
+    const freed = this.locks.freedAmong(locks, released);
+    for (const id of [...locked.values(), this.locks.unlockedAmong(spans)].flat()) losers.add(id);
     const grown = this.typed.isEmpty ? [] : this.grownLines(merge, spans);
     const stood: Counts = item => isLive(item) || isCutOff(item);
     const left = this.settingsAmong(orphans);
     const isNew = addedIn(merge);
-    const formats = this.formatsLeftBehind(moved, stood, isNew);
+    const formats = formatsLeftBehind(ledger, this.isOwn, moved, stood, isNew);
     for (const text of left.texts)
       for (const [id, change] of meantChanges(
         text,
@@ -453,7 +318,7 @@ export class MergeMender {
       for (const [line, move] of this.eraseCopies(mover, this.losersAmong(mover.spans)))
         mover.prune(line, type => move.hasMade(type));
       this.joinWords(mover, new Set([...grown, ...emptied.keys(), ...this.linesWith(mover.spans)]));
-      this.orderLocks(mover, new Set(this.linesWith([...spans, ...locks, ...mover.spans])));
+      this.locks.order(mover, new Set(this.linesWith([...spans, ...locks, ...mover.spans])));
       mover.clearCode();
       const found = [...formats].flatMap(([id, change]) => {
         const now = this.whereIs(id);
@@ -467,52 +332,6 @@ export class MergeMender {
       hasChanged = transaction.changed.size > 0;
     }, mendingOrigin);
     return hasChanged;
-  }
-
-  /** What this user did to the formats of letters while others, who hadn't seen it, moved those. */
-  private formatsLeftBehind(spans: readonly Span[], counts: Counts, isNews: Counts): FormatChanges {
-    const { ledger, isOwn } = this;
-    const changes: FormatChanges = new Map();
-    const movesOf = new Map<XmlText, Set<Move>>();
-    /** This user's own moves of letters out of a text, and into it. */
-    const [takenBy, broughtBy] = [new Map<XmlText, Set<Move>>(), new Map<XmlText, Set<Move>>()];
-    const note = (map: Map<XmlText, Set<Move>>, id: LetterId, move: Move) => {
-      const text = itemOf(ledger.doc, id)?.parent;
-      if (text instanceof XmlText) map.set(text, (map.get(text) ?? new Set()).add(move));
-    };
-    for (const { from, length, move } of spans) {
-      for (let id = from; id < from + length; ) {
-        const item = itemOf(ledger.doc, id);
-        if (!item) break;
-        note(movesOf, id, move);
-        for (const copy of ledger.copiesOf(id).filter(copy => isOwn(copy.id))) {
-          note(movesOf, copy.id, move);
-          note(takenBy, id, copy.span.move);
-          note(broughtBy, copy.id, copy.span.move);
-        }
-        id = letterId(item.id) + item.length;
-      }
-    }
-    const ownCopyOf = (id: LetterId) => ledger.copiesOf(id).find(copy => isOwn(copy.id));
-    for (const [text, moves] of movesOf) {
-      const [taken, brought] = [takenBy, broughtBy].map(map => [...(map.get(text) ?? [])]);
-      const isUnseen: Counts = item =>
-        isOwn(letterId(item.id)) &&
-        ![...moves].some(move => move.hasSeen(letterId(item.id))) &&
-        !brought.some(move => move.hasWritten(item));
-      const isMoved = (id: LetterId) =>
-        [id, ledger.sourceOf(id)?.id ?? id].some(source =>
-          ledger.copiesOf(source).some(({ span }) => moves.has(span.move)),
-        );
-      // What this user formatted after taking letters away was never on those.
-      for (const own of [undefined, ...taken]) {
-        const isThen: Counts = item =>
-          counts(item) && (!own || !isOwn(letterId(item.id)) || own.hasSeen(letterId(item.id)));
-        for (const [id, change] of meantChanges(text, formatChangesIn(text, isThen, isUnseen), isNews))
-          if (isMoved(id) && ownCopyOf(id)?.span.move === own) changes.set(id, change);
-      }
-    }
-    return changes;
   }
 
   private joinWords(mover: Mover, some: Set<XmlElement>): void {
@@ -735,103 +554,6 @@ export class MergeMender {
       }
     }
     return losers;
-  }
-
-  /** Letters that somebody has locked, and that another brought back, or took elsewhere, without knowing of it. */
-  private lockedAmong(spans: readonly Span[], locks: readonly Lock[]): Map<Lock, LetterId[]> {
-    const { ledger } = this;
-    const found = new Map<Lock, LetterId[]>();
-    const look = (id: LetterId) => {
-      const lock = isAlive(ledger.doc, id) ? ledger.lockOn(id) : undefined;
-      if (lock) found.set(lock, [...(found.get(lock) ?? []), id]);
-    };
-    for (const lock of locks)
-      for (let id = lock.from; id < lock.from + lock.length; id++) {
-        for (const member of ledger.familyOf(id)) look(member);
-        const pasted = this.cutWords.successorOf(id);
-        if (pasted !== undefined && ledger.lockKeeping(id) === lock)
-          found.set(lock, [...(found.get(lock) ?? []), pasted]);
-      }
-    for (const { to, length } of spans) for (let id = to; id < to + length; id++) look(id);
-    for (const block of ledger.hasLocks ? this.blocksAmong(spans, locks) : [])
-      for (const [id, lock] of ledger.lockedAnew(block)) found.set(lock, [...(found.get(lock) ?? []), id]);
-    return found;
-  }
-
-  /** What this user had cut, and pasted where somebody has locked it now: undo would bring it back in the clear. */
-  private lockedElsewhere(locks: readonly Lock[]): [id: LetterId, block: LetterId][] {
-    const { ledger, cutWords } = this;
-    const found: [LetterId, LetterId][] = [];
-    for (const { from, to, length } of locks)
-      for (let id = from; id < from + length; id++)
-        for (const other of cutWords.sameAs(id)) {
-          const isMissing = other !== ledger.originalOf(id) && ledger.whereIs(other) === undefined;
-          // What this user has unlocked for good came out of that very block.
-          const isOutside = isMissing && !ledger.blocksAbout(other).includes(ledger.originalOf(to));
-          if (isOutside && !ledger.lockOn(other)) found.push([other, to]);
-        }
-    return found;
-  }
-
-  /**
-   * Letters that stand nowhere: somebody has put them into this user's lock, not knowing that it was taken back, or
-   * both have taken theirs back at once, each leaving the letters to the other's.
-   */
-  private freedAmong(locks: readonly Lock[], released: readonly Lock[]): Set<LetterId> {
-    const { ledger, isOwn } = this;
-    const freed = new Set<LetterId>();
-    const look = ({ from, length }: Lock, isLeft: (id: LetterId) => boolean) => {
-      for (let id = from; id < from + length; id++)
-        if (ledger.whereIs(id) === undefined && !ledger.lockOn(id) && isLeft(id)) freed.add(id);
-    };
-    for (const lock of locks)
-      if (isOwn(lock.to) && ledger.isReleased(lock.to)) look(lock, id => !ledger.isErased(id));
-    for (const lock of released)
-      look(lock, id => {
-        const isBack = ledger.familyOf(id).some(member => ledger.sourceOf(member)?.span.move === lock.move);
-        return !isBack && ledger.locksOf(id).some(({ to }) => isOwn(to));
-      });
-    return freed;
-  }
-
-  /** The block that took the place of a whole line stands behind what another has joined to that from above. */
-  private orderLocks(mover: Mover, some: Set<XmlElement>): void {
-    const { ledger, lines } = this;
-    for (const line of ledger.hasLocks ? some : []) {
-      const letters = isGone(line) ? [] : lines.letters(line, () => true);
-      for (const [at, block] of letters.entries()) {
-        if (!block.element || !isAlive(ledger.doc, block.id)) continue;
-        const inside = new Set(ledger.lockedIn(block.id));
-        const end = letters.findIndex(({ id }) => inside.has(id));
-        const joined = end < at ? [] : letters.slice(at + 1, end).filter(({ id }) => isAlive(ledger.doc, id));
-        const moves = joined.map(({ id }) => ledger.sourceOf(id)?.span.move);
-        if (joined.length && moves.every(move => move && !move.hasSeen(block.id)))
-          mover.put([block], { id: joined.at(-1)!.id, side: 'after' });
-      }
-    }
-  }
-
-  /** The blocks that moved letters, and locked ones, have to do with. */
-  private blocksAmong(spans: readonly Span[], locks: readonly Lock[] = []): Set<LetterId> {
-    const blocks = new Set<LetterId>();
-    const look = (from: LetterId, length: number) => {
-      for (let id = from; id < from + length; id++)
-        for (const block of this.ledger.blocksAbout(id)) blocks.add(block);
-    };
-    for (const { to, length } of spans) look(to, length);
-    for (const { from, length } of locks) look(from, length);
-    return blocks;
-  }
-
-  /** Of a text that two have unlocked, or one while another brought it back, the block goes, and what stands twice. */
-  private unlockedAmong(spans: readonly Span[]): LetterId[] {
-    const { ledger } = this;
-    return [...this.blocksAmong(spans)].flatMap(block => {
-      const unlocked = ledger.unlockedFrom(block);
-      const back = ledger.takenBackFrom(block);
-      if (back.length) return [...unlocked, ...ledger.standing(block)];
-      return unlocked.length ? ledger.standing(block) : [];
-    });
   }
 
   /** A letter that this user typed or moved went down with its line, whose deleter didn't know of it. */

@@ -6,7 +6,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block } from '../../base/testing/noteView';
 import { noteFragment } from '../binding/sharedTypes';
 import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
-import { applyKeptUpdate, applyOthersUpdate } from './MergeMender';
+import { applyKeptUpdate, applyOthersUpdate } from './incoming';
 
 afterEach(closeAll);
 

@@ -17,7 +17,7 @@ import { asDrop } from '../../base/editor/sharedMetas';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { noteFragment } from '../binding/sharedTypes';
 import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
-import { applyKeptUpdate, applyOthersUpdate } from './MergeMender';
+import { applyKeptUpdate, applyOthersUpdate } from './incoming';
 
 afterEach(closeAll);
 
