@@ -1,3 +1,4 @@
+import type { LineBox } from '../../../common/dom/lineBoxes';
 import {
   escapeRegexChars,
   noteSearchMatcher,
@@ -5,7 +6,7 @@ import {
   type TermMatcher,
 } from '../../../common/search/searchTermMatcher';
 import { textsIn } from '../../base/dom/walkNodes';
-import { type Box, getBoundingBoxesFromRange } from '../../base/range/getBoundingBoxesFromRange';
+import { getBoundingBoxesFromRange } from '../../base/range/getBoundingBoxesFromRange';
 
 /** Where a hit stands in the note's text nodes. */
 export interface MatchLocation {
@@ -20,7 +21,7 @@ export interface MatchLocation {
   length: number;
 }
 
-export interface FindMatchBox extends Box {
+export interface FindMatchBox extends LineBox {
   string: string;
   length: number;
   from: number;
@@ -68,7 +69,7 @@ function textRuns(root: Element): Run[] {
 export function* findInElement(
   root: Element,
   { regex, getTextRange }: TermMatcher,
-): Generator<{ location: MatchLocation; boxes: Box[] }> {
+): Generator<{ location: MatchLocation; boxes: LineBox[] }> {
   const runs = textRuns(root);
   const text = runs.map(({ node }) => node.data).join('');
   const range = document.createRange();

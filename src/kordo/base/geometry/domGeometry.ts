@@ -1,5 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { countsZoom } from '../../../common/dom/countsZoom';
+import { type LineBox, lineBoxes } from '../../../common/dom/lineBoxes';
 import { getLogger } from '../../../common/log/loggers';
 import { platform } from '../config/platform';
 import { isElementNode, isTextNode } from '../page/domNodes';
@@ -12,11 +13,6 @@ export interface Box {
   top: number;
   right: number;
   bottom: number;
-}
-
-export interface LineBox extends Box {
-  width: number;
-  height: number;
 }
 
 export function unionRect(...rects: Box[] | [readonly Box[]]): Box {
@@ -131,24 +127,6 @@ export function toAbsoluteRect(rect: LineBox, { absolute = false, zoomScale = 1 
   };
 }
 
-const holds = (outer: Box, inner: Box) =>
-  inner.left >= outer.left &&
-  inner.right <= outer.right &&
-  inner.top >= outer.top &&
-  inner.bottom <= outer.bottom;
-
-const meets = (a: Box, b: Box) =>
-  a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
-
-const lineBox = (top: number, bottom: number, left: number, right: number): LineBox => ({
-  top,
-  bottom,
-  left,
-  right,
-  width: right - left,
-  height: bottom - top,
-});
-
 /** The lines that a range or element covers; pieces of one line that overlap count as one. */
 export function clientRects(
   target: Range | Element | null | undefined,
@@ -157,24 +135,8 @@ export function clientRects(
 ): LineBox[] | null {
   const rects = target?.getClientRects();
   if (!rects?.length) return null;
-  const lines: LineBox[] = [];
-  let accepted: Box | undefined;
-  for (const rect of rects) {
-    if (!keepTiny && (rect.width <= 1 || rect.height <= 1)) continue;
-    if (accepted && holds(accepted, rect)) continue;
-    accepted = rect;
-    const box = lineBox(rect.top, rect.bottom, rect.left, rect.right);
-    if (platform.getIsWin()) box.bottom += window.scrollY;
-    const last = lines.at(-1);
-    if (last && meets(last, box))
-      lines[lines.length - 1] = lineBox(
-        Math.max(last.top, box.top),
-        Math.min(last.bottom, box.bottom),
-        last.left,
-        box.right,
-      );
-    else lines.push(box);
-  }
+  const lines = lineBoxes(rects, keepTiny);
+  if (platform.getIsWin()) for (const line of lines) line.bottom += window.scrollY;
   if (!absolute) return lines;
   const zoomScale = editorStore.getState().noteInformation.zoomValue;
   return lines.map(line => toAbsoluteRect(line, { absolute, zoomScale }));

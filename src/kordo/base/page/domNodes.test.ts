@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { platform } from '../config/platform';
 import { clientRects, unionRect } from '../geometry/domGeometry';
 import {
   findAncestorElement,
@@ -47,6 +48,20 @@ describe('page elements', () => {
     const target = { getClientRects: () => rects } as unknown as Range;
     expect(clientRects(target)).toEqual([{ top: 5, bottom: 20, left: 0, right: 90, width: 90, height: 15 }]);
     expect(unionRect()).toMatchObject({ left: Infinity, bottom: -Infinity });
+  });
+
+  it('keeps two lines of a scrolled note apart on Windows, where their bottoms are told as the page has them', () => {
+    const rects = [new DOMRect(50, 10, 90, 20), new DOMRect(0, 40, 80, 20)];
+    const target = { getClientRects: () => rects } as unknown as Range;
+    platform.init('win');
+    vi.spyOn(window, 'scrollY', 'get').mockReturnValue(500);
+    const lines = clientRects(target)!;
+    vi.restoreAllMocks();
+    platform.init('web');
+    expect(lines).toMatchObject([
+      { top: 10, bottom: 530, height: 20 },
+      { top: 40, bottom: 560, height: 20 },
+    ]);
   });
 
   it('puts a long text into a field at once', () => {
