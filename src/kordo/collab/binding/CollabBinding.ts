@@ -42,13 +42,19 @@ import { type JoinedRest, recordPastedLocks, recordWrite } from '../moves/record
 import type { WhereIs } from '../moves/rehome';
 import type { TypedWords } from '../moves/TypedWords';
 import { adoptAlike, adoptShown } from './adoptShown';
-import type { CutWords } from './CutWords';
 import { changeAtCaret } from './changeAtCaret';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { memoryOf } from './documentMemory';
-import { joinAll } from './joinVersions';
+import { joinAll } from './joining/joinVersions';
+import {
+  addedSince,
+  contentIn,
+  isUntouched,
+  laterVersions,
+  namesSetSince,
+  noteJoined,
+} from './joining/sharedVersions';
 import { findElement, findSelection, type KeptSelection, keepSelection } from './keptSelection';
-import type { ThreadState } from './lostThreads';
 import {
   type DisplacedPosition,
   relativeSelection,
@@ -59,15 +65,9 @@ import { type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { SelectionKeeper } from './SelectionKeeper';
 import { hiddenAttributes, marksFromShared } from './sharedMarks';
 import { Mapping, notToHistory } from './sharedTypes';
-import {
-  addedSince,
-  contentIn,
-  isUntouched,
-  laterVersions,
-  namesSetSince,
-  noteJoined,
-} from './sharedVersions';
-import { ThreadKeeper } from './ThreadKeeper';
+import type { CutWords } from './threads/CutWords';
+import type { ThreadState } from './threads/lostThreads';
+import { ThreadKeeper } from './threads/ThreadKeeper';
 import { writeFragment } from './writeShared';
 
 declare module 'prosemirror-view' {

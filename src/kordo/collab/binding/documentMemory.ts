@@ -4,9 +4,9 @@ import { Lines } from '../moves/letters';
 import { MergeMender } from '../moves/MergeMender';
 import { MoveLedger } from '../moves/MoveLedger';
 import { TypedWords } from '../moves/TypedWords';
-import { CutWords } from './CutWords';
-import { KnownThreads } from './lostThreads';
-import { MadeComments } from './MadeComments';
+import { CutWords } from './threads/CutWords';
+import { KnownThreads } from './threads/lostThreads';
+import { MadeComments } from './threads/MadeComments';
 
 /** What a page knows of a shared document, beside what stands in it. */
 export class DocumentMemory {

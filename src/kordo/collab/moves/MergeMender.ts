@@ -10,8 +10,8 @@ import {
   type XmlElement,
   XmlText,
 } from 'yjs';
-import type { CutWords } from '../binding/CutWords';
 import { commentsAttribute } from '../binding/sharedMarks';
+import type { CutWords } from '../binding/threads/CutWords';
 import { attributesLeftBehind } from './attributeChanges';
 import { CrossedLocks } from './CrossedLocks';
 import { crossedBoxes } from './crossedBoxes';

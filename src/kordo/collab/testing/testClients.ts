@@ -3,7 +3,7 @@ import { EditorState, type Plugin, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs';
 import { schema } from '../../base/testing/noteView';
-import { writeFirstVersion } from '../binding/firstVersion';
+import { writeFirstVersion } from '../binding/joining/firstVersion';
 import { noteFragment } from '../binding/sharedTypes';
 import { ySyncPlugin } from '../binding/ySyncPlugin';
 import { yUndoPlugin } from '../binding/yUndoPlugin';

@@ -1,8 +1,8 @@
 import { ContentFormat, type Item, type XmlText, type YTextEvent } from 'yjs';
-import { deepEqual } from '../../../common/data/deepEqual';
-import type { FormatChanges } from '../moves/formatChanges';
-import { type Counts, isLive, itemsOf, type LetterId, letterId, lettersOfText } from '../moves/letters';
-import { commentsAttribute } from './sharedMarks';
+import { deepEqual } from '../../../../common/data/deepEqual';
+import type { FormatChanges } from '../../moves/formatChanges';
+import { type Counts, isLive, itemsOf, type LetterId, letterId, lettersOfText } from '../../moves/letters';
+import { commentsAttribute } from '../sharedMarks';
 
 /** The letters that a change formats in one way: those between what its writer put before and behind them. */
 function meantLetters(event: YTextEvent, key: string): Set<LetterId> {

@@ -1,6 +1,6 @@
 import { ContentFormat, ContentString, type ID, type Item, type XmlText } from 'yjs';
-import { itemOf, itemsOf, type LetterId, letterId } from '../moves/letters';
-import { commentIdsIn, commentsAttribute } from './sharedMarks';
+import { itemOf, itemsOf, type LetterId, letterId } from '../../moves/letters';
+import { commentIdsIn, commentsAttribute } from '../sharedMarks';
 
 /** Letters with the threads that they have by chance. */
 export type StrayThreads = Map<LetterId, string[]>;

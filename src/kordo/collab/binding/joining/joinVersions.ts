@@ -1,10 +1,10 @@
 import { Fragment, type Node } from 'prosemirror-model';
 import { TableMap } from 'prosemirror-tables';
-import { deepEqual } from '../../../common/data/deepEqual';
-import { bestInOrder, type Pair } from '../../base/document/alignChildren';
-import { hasRole } from '../../base/schema/nodeRoles';
-import { typeInfoOf } from '../../base/tables/cellTypeInfo';
-import { readHeadInfos } from '../../base/tables/headInfos';
+import { deepEqual } from '../../../../common/data/deepEqual';
+import { bestInOrder, type Pair } from '../../../base/document/alignChildren';
+import { hasRole } from '../../../base/schema/nodeRoles';
+import { typeInfoOf } from '../../../base/tables/cellTypeInfo';
+import { readHeadInfos } from '../../../base/tables/headInfos';
 import {
   addedTo,
   goneFrom,

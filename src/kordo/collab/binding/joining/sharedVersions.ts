@@ -1,5 +1,5 @@
 import { ContentDeleted, ContentFormat, ContentString, type Doc, type Item, XmlText } from 'yjs';
-import { deepEqual } from '../../../common/data/deepEqual';
+import { deepEqual } from '../../../../common/data/deepEqual';
 import {
   attributesOf,
   type Counts,
@@ -10,10 +10,10 @@ import {
   lettersOfText,
   type SharedType,
   typeIn,
-} from '../moves/letters';
-import { isColumnHead } from './columnHeads';
+} from '../../moves/letters';
+import { isColumnHead } from '../columnHeads';
+import { formatsAttribute } from '../sharedMarks';
 import { namesOfBlocks } from './plainBlocks';
-import { formatsAttribute } from './sharedMarks';
 
 /** A page that has made a shared note of an ordinary one, and the saved version that it had. */
 interface SharedVersion {

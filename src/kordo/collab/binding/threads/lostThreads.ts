@@ -1,7 +1,7 @@
 import { ContentFormat, ContentString, type Doc, type ID, XmlText, type YTextEvent } from 'yjs';
-import { type Counts, isLive, itemOf, itemsOf, type LetterId, lettersOfText } from '../moves/letters';
-import type { WhereIs } from '../moves/rehome';
-import { commentIdsIn, commentsAttribute } from './sharedMarks';
+import { type Counts, isLive, itemOf, itemsOf, type LetterId, lettersOfText } from '../../moves/letters';
+import type { WhereIs } from '../../moves/rehome';
+import { commentIdsIn, commentsAttribute } from '../sharedMarks';
 import type { StrayThreads } from './strayThreads';
 
 /** Letters of a text, and the threads that belong to them. */

@@ -9,23 +9,23 @@ import {
   XmlElement,
   XmlText,
 } from 'yjs';
-import { deepEqual } from '../../../common/data/deepEqual';
-import { type TextEdit, tellingRuns, textEdits } from '../../base/text/textEdits';
-import { wordsIn } from '../../base/text/words';
-import { vqmlWriter } from '../../base/vqml/vqmlWriter';
-import { isLive, Lines, lettersOfText, sharedId } from '../moves/letters';
-import { MoveLedger } from '../moves/MoveLedger';
-import { Mover } from '../moves/Mover';
-import { recordWrite } from '../moves/recordWrite';
-import { numberOf } from '../steadyNames';
-import { adoptEnds } from './adoptShown';
+import { deepEqual } from '../../../../common/data/deepEqual';
+import { type TextEdit, tellingRuns, textEdits } from '../../../base/text/textEdits';
+import { wordsIn } from '../../../base/text/words';
+import { vqmlWriter } from '../../../base/vqml/vqmlWriter';
+import { isLive, Lines, lettersOfText, sharedId } from '../../moves/letters';
+import { MoveLedger } from '../../moves/MoveLedger';
+import { Mover } from '../../moves/Mover';
+import { recordWrite } from '../../moves/recordWrite';
+import { numberOf } from '../../steadyNames';
+import { adoptEnds } from '../adoptShown';
+import { renderDoc } from '../renderShared';
+import { sharedNodeAttrs } from '../sharedAttrs';
+import { commentsAttribute, formatsAttribute, hiddenAttributes } from '../sharedMarks';
+import { hiddenElementsOf, isGroupOfText, Mapping, noteFragment } from '../sharedTypes';
+import { buildSharedType, writeFragment, writeSharedText } from '../writeShared';
 import { namesOfBlocks, plainBlocks, sharedForm } from './plainBlocks';
-import { renderDoc } from './renderShared';
-import { sharedNodeAttrs } from './sharedAttrs';
-import { commentsAttribute, formatsAttribute, hiddenAttributes } from './sharedMarks';
-import { hiddenElementsOf, isGroupOfText, Mapping, noteFragment } from './sharedTypes';
 import { type AddedLetters, noteVersion, sharedVersions } from './sharedVersions';
-import { buildSharedType, writeFragment, writeSharedText } from './writeShared';
 
 interface Draft {
   version: number;

@@ -2,9 +2,16 @@ import fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import { afterEach, expect, test, vi } from 'vitest';
-import { pluginKeys } from '../../base/editor/pluginKeys';
-import { schema } from '../../base/testing/noteView';
-import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { schema } from '../../../base/testing/noteView';
+import {
+  type Client,
+  closeAll,
+  contentOf,
+  openShared,
+  started,
+  synchronize,
+} from '../../testing/testClients';
 import { formOf } from './plainBlocks';
 
 vi.setConfig({ testTimeout: 120_000 });

@@ -1,13 +1,13 @@
 import type { Node } from 'prosemirror-model';
 import { expect, test, vi } from 'vitest';
 import { applyUpdate, Doc, encodeStateAsUpdate } from 'yjs';
-import { forRandomNotes } from '../../../common/testing/storedNotes';
-import { schema } from '../../base/testing/noteView';
-import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
-import { getVQML } from '../../base/vqml/vqmlWriter';
+import { forRandomNotes } from '../../../../common/testing/storedNotes';
+import { schema } from '../../../base/testing/noteView';
+import { generateNoteDoc } from '../../../base/vqml/generateNoteDoc';
+import { getVQML } from '../../../base/vqml/vqmlWriter';
+import { renderDoc } from '../renderShared';
+import { Mapping, noteFragment } from '../sharedTypes';
 import { writeFirstVersion } from './firstVersion';
-import { renderDoc } from './renderShared';
-import { Mapping, noteFragment } from './sharedTypes';
 
 vi.setConfig({ testTimeout: 120_000 });
 

@@ -2,12 +2,19 @@ import type { Node } from 'prosemirror-model';
 import { Plugin, Selection, TextSelection } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
 import { applyUpdate } from 'yjs';
-import { asUndoStep } from '../../base/commands/undoSteps';
-import { pluginKeys } from '../../base/editor/pluginKeys';
-import { asAnswer, asCut, asLock, asPaste } from '../../base/editor/sharedMetas';
-import { p, schema } from '../../base/testing/noteView';
-import { addCommentMark } from '../comments/commentAnchors';
-import { type Client, closeAll, openShared, overwrite, started, synchronize } from '../testing/testClients';
+import { asUndoStep } from '../../../base/commands/undoSteps';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { asAnswer, asCut, asLock, asPaste } from '../../../base/editor/sharedMetas';
+import { p, schema } from '../../../base/testing/noteView';
+import { addCommentMark } from '../../comments/commentAnchors';
+import {
+  type Client,
+  closeAll,
+  openShared,
+  overwrite,
+  started,
+  synchronize,
+} from '../../testing/testClients';
 
 const deleted = new Set<string>();
 afterEach(() => {

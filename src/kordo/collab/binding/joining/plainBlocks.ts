@@ -1,7 +1,7 @@
 import { Fragment, type Node } from 'prosemirror-model';
-import { getVQML } from '../../base/vqml/vqmlWriter';
-import { sharedNodeAttrs } from './sharedAttrs';
-import { sharedAttrsOf } from './sharedMarks';
+import { getVQML } from '../../../base/vqml/vqmlWriter';
+import { sharedNodeAttrs } from '../sharedAttrs';
+import { sharedAttrsOf } from '../sharedMarks';
 
 /** What each page makes up for itself, or is told by its host: two that read one note differ in these. */
 export const ownAttributes = 'reference filename filesize mime type uploadstate'.split(' ');

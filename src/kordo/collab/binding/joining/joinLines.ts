@@ -1,9 +1,9 @@
 import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { Transform } from 'prosemirror-transform';
-import { hasRole } from '../../base/schema/nodeRoles';
-import { editsBetween, placeAfter, type TextEdit, textEdits } from '../../base/text/textEdits';
-import { charactersIn, type Piece, splitsWord, wordsIn } from '../../base/text/words';
-import { locksIn } from '../locksIn';
+import { hasRole } from '../../../base/schema/nodeRoles';
+import { editsBetween, placeAfter, type TextEdit, textEdits } from '../../../base/text/textEdits';
+import { charactersIn, type Piece, splitsWord, wordsIn } from '../../../base/text/words';
+import { locksIn } from '../../locksIn';
 import { formOf, namesOfBlocks } from './plainBlocks';
 
 const threadsIn = (node: Node): Map<string, [from: number, to: number]> => {

@@ -10,11 +10,11 @@ import {
   letterId,
   type SharedType,
   sharedId,
-} from '../moves/letters';
-import type { MoveLedger } from '../moves/MoveLedger';
-import { Records, rowsIn } from '../moves/Records';
+} from '../../moves/letters';
+import type { MoveLedger } from '../../moves/MoveLedger';
+import { Records, rowsIn } from '../../moves/Records';
+import { type Attributes, commentIdsIn, commentsAttribute, formatsAttribute } from '../sharedMarks';
 import { type Threads, threadsIn } from './lostThreads';
-import { type Attributes, commentIdsIn, commentsAttribute, formatsAttribute } from './sharedMarks';
 
 /** Rows of a client, a clock, and a length; `seen` holds how far each writer of that text was known. */
 interface StoredComment {

@@ -7,16 +7,14 @@ import {
   type XmlText,
   YTextEvent,
 } from 'yjs';
-import { hasRole } from '../../base/schema/nodeRoles';
-import { endFormats } from '../moves/endFormats';
-import { changeFormats } from '../moves/formatChanges';
-import { isReplaced } from '../moves/formatting';
-import { mendingOrigin } from '../moves/incoming';
-import { addedIn, attributesOf, isLive, itemOf, type LetterId, typeIn } from '../moves/letters';
-import type { WhereIs } from '../moves/rehome';
-import type { DocumentMemory } from './documentMemory';
-import { lostFormats } from './lostFormats';
-import { type Commented, lostThreads, type Threads, threadsIn } from './lostThreads';
+import { hasRole } from '../../../base/schema/nodeRoles';
+import { endFormats } from '../../moves/endFormats';
+import { changeFormats } from '../../moves/formatChanges';
+import { isReplaced } from '../../moves/formatting';
+import { mendingOrigin } from '../../moves/incoming';
+import { addedIn, attributesOf, isLive, itemOf, type LetterId, typeIn } from '../../moves/letters';
+import type { WhereIs } from '../../moves/rehome';
+import type { DocumentMemory } from '../documentMemory';
 import {
   type Attributes,
   commentIdsIn,
@@ -24,8 +22,10 @@ import {
   formatsAttribute,
   formatsWithThreads,
   sharedComments,
-} from './sharedMarks';
-import { notToHistory } from './sharedTypes';
+} from '../sharedMarks';
+import { notToHistory } from '../sharedTypes';
+import { lostFormats } from './lostFormats';
+import { type Commented, lostThreads, type Threads, threadsIn } from './lostThreads';
 import { type StrayThreads, strayThreads } from './strayThreads';
 
 const writeThreads = (lost: readonly Commented[]): void => {
