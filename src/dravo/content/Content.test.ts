@@ -83,6 +83,14 @@ test.each([
     ['<div><br /></div><div>a</div><div><br /></div><div>b</div>'],
   ],
   [
+    'an empty line beside formatting that holds nothing',
+    '<div><b></b><br/>a</div><div><u><b>b<br/></b><br/></u></div>',
+    [
+      '<div><br /></div><div>a</div>',
+      '<div><span style="font-weight: bold; text-decoration: underline;">b</span></div><div><br /></div>',
+    ],
+  ],
+  [
     'lines that hold nothing but a no-break space',
     '<div>a<br/>\u00a0<br/></div>\u00a0<div>b</div>',
     ['<div>a</div><div>\u00a0</div><div>\u00a0</div><div>b</div>'],

@@ -14,14 +14,19 @@ import {
 import { isPreformatted } from './plainText';
 import { beside, blockAncestor } from './walkNodes';
 
-/** White space at a line's edge takes no room, unless it is preformatted: a line break beside it is an empty line. */
+/** White space, or formatting that holds nothing. What is hidden says something by being there. */
+const isBlank = (node: Node | null): node is ChildNode =>
+  isWhitespaceNode(node) ||
+  (isInlineStyleNode(node) && !node.firstChild && !node.style.display && isEmpty(node));
+
+/** Blanks at a line's edge take no room, unless they are preformatted: a line break beside them is an empty line. */
 function removeBlanks(br: Element): void {
   for (let around = br.parentElement; around; around = around.parentElement)
     if (isPreformatted(around)) return;
   for (const side of ['previousSibling', 'nextSibling'] as const) {
-    const blanks: Text[] = [];
+    const blanks: ChildNode[] = [];
     let next = beside(br, side);
-    for (; isWhitespaceNode(next); next = beside(next, side)) blanks.push(next);
+    for (; isBlank(next); next = beside(next, side)) blanks.push(next);
     if (!next || isBlockNode(next) || getTagName(next) === 'br') for (const blank of blanks) blank.remove();
   }
 }
