@@ -587,6 +587,8 @@ test('a wide smart table scrolls by itself, and leaves the text beside it in its
   await open({ rte: { vqml: `<vq-note><div>above</div>${table}</vq-note>`, active: false } });
   await cell('a').last().scrollIntoViewIfNeeded();
   expect((await box(cell('a').last())).x).toBeLessThan(900);
+  // A word has room in each of its columns.
+  expect((await box(cell('a').last())).width).toBeGreaterThan(100);
   expect((await box(page.getByText('above'))).x).toBeGreaterThan(0);
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(900);
 });
