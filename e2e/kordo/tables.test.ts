@@ -268,28 +268,57 @@ test('white takes the colour from a cell, whose text can be read in dark mode be
   await page.close();
 });
 
-test('a row of a mail keeps its colour behind its titles, whose letters were chosen for that', async () => {
+/** Each text of the note whose letters are about as bright as what is behind them. */
+const unreadable = (page: Page) =>
+  page.evaluate(() => {
+    const brightness = (colour: string) => {
+      const [r, g, b, alpha = 1] = colour.match(/[\d.]+/g)!.map(Number);
+      return { value: 0.299 * r + 0.587 * g + 0.114 * b, alpha };
+    };
+    const behind = (element: Element): number => {
+      const { value, alpha } = brightness(getComputedStyle(element).backgroundColor);
+      return alpha === 1 ? value : alpha * value + (1 - alpha) * behind(element.parentElement!);
+    };
+    return Array.from(document.querySelectorAll('vq-note :is(.p-content, .heading-content)'))
+      .filter(line => Math.abs(brightness(getComputedStyle(line).color).value - behind(line)) < 90)
+      .map(line => line.textContent);
+  });
+
+test('the words of mails and clipped tables can be read on each ground, in dark mode, too', async () => {
   const editor = await open('');
-  const row = '<tr style="background-color: #234f8e; color: #ffffff;"><th>Month</th><td>May</td></tr>';
-  await editor.setup(`<vq-note><table>${row}</table></vq-note>`);
-  const ground = editor.page.locator('th').evaluate(title => getComputedStyle(title).backgroundColor);
-  expect(await ground).toBe('rgba(0, 0, 0, 0)');
-  await editor.page.close();
+  const { page } = editor;
+  const row = (words: string, style = '') =>
+    `<tr style="${style}"><th>${words} title</th><td>${words}<h2>${words} heading</h2></td></tr>`;
+  const white = 'color: #ffffff;';
+  await editor.setup(
+    `<vq-note><table>${row('plain')}${row('pale row', 'background-color: #f2f2f2;')}${row('dark row', `background-color: #234f8e; ${white}`)}
+    <tr><td style="background-color: #ffe697;"><h2>pale cell</h2></td><td style="background-color: #3f3f3f;"><h2>dark cell</h2></td></tr>
+    </table><table style="background-color: #ffffff;">${row('pale table')}</table>
+    <table style="background-color: #222222; ${white}">${row('dark table')}</table>
+    <table><tr><td style="background-color: #222222;"><table style="background-color: #ffffff;">${row('amid dark')}</table></td></tr></table></vq-note>`,
+  );
+  for (const isDark of [false, true]) {
+    await editor.call('execCommand', 'darkmode', isDark);
+    expect(await unreadable(page)).toEqual([]);
+  }
+  await page.close();
 });
 
-test('in dark mode the words of a pale row can be read, its titles, too', async () => {
+test('who selects a row of titles sees it', async () => {
   const editor = await open('');
-  await editor.call('execCommand', 'darkmode', true);
+  const { page } = editor;
   await editor.setup(
-    '<vq-note><table><tr style="background-color: #f2f2f2;"><th>Month</th><td>May</td></tr></table></vq-note>',
+    '<vq-note><table><tr><th>Month</th><th>Sum</th></tr><tr><td>a</td><td>b</td></tr></table></vq-note>',
   );
-  for (const words of ['Month', 'May']) {
-    const colour = editor.page
-      .getByText(words, { exact: true })
-      .evaluate(line => getComputedStyle(line).color);
-    expect(await colour).toBe('rgb(51, 51, 51)');
-  }
-  await editor.page.close();
+  const [month, sum] = await Promise.all(
+    ['Month', 'Sum'].map(title => centre(page.locator('th', { hasText: title }))),
+  );
+  await drag(page, letterIn(month), sum);
+  const looks = page
+    .locator('th.selectedCell')
+    .evaluateAll(titles => titles.map(title => getComputedStyle(title).backgroundImage));
+  expect(await looks).toEqual([expect.stringContaining('gradient'), expect.stringContaining('gradient')]);
+  await page.close();
 });
 
 test.each(kinds)('%s: what one writes in a dark cell can be read, also highlighted', async (tag, style) => {

@@ -12,6 +12,7 @@ import { type KeptRange, keepNode } from '../../base/document/keptRanges';
 import { noteLives } from '../../base/editor/noteLives';
 import { rectScale } from '../../base/geometry/domGeometry';
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/geometry/noteLayout';
+import { shadeOf } from '../../base/looks/colourConversion';
 import { lendCells } from '../../base/tables/LentCells';
 import { kindOf, type TableKind } from '../../base/tables/tableKinds';
 import { selectTable } from '../../base/tables/tableSelection';
@@ -231,7 +232,10 @@ export abstract class TableFrame implements NodeView {
     table.style.borderWidth = outline.style.borderWidth = node.attrs.borderWidth ?? '';
     this.container.style.setProperty('--table-line-width', table.style.borderWidth);
     this.container.style.setProperty('--table-line-colour', node.attrs.borderColor || 'initial');
-    table.style.backgroundColor = node.attrs.backgroundColor ?? '';
+    const { backgroundColor, color } = node.attrs;
+    table.style.backgroundColor = backgroundColor ?? '';
+    // Its words were chosen for that, also amid a cell in another colour.
+    table.style.color = shadeOf(backgroundColor) ? color || 'var(--main-color)' : '';
     table.style.width = `${options.totalWidth}px`;
     dom.style.maxWidth = options.availableWidth ? `${options.availableWidth}px` : '';
     const padding = getComputedStyleOnce(this.view.dom).paddingRight;
