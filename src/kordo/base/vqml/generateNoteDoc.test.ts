@@ -42,8 +42,8 @@ test.each([
     'doc(table(tr(td(p("a")), td(p("b")))))',
   ],
   [
-    '<div style="white-space:break-spaces">a\nb</div>\n<div style="white-space:pre-wrap">c<b style="white-space:inherit">\nd</b></div>',
-    'doc(p("a"), p("b"), p("c"), p(bold("d")))',
+    '<div style="white-space:break-spaces">a\nb</div>\n<div style="white-space:pre-wrap">c<b style="white-space:inherit">\nd</b><b style="white-space:unset">\ne</b></div>',
+    'doc(p("a"), p("b"), p("c"), p(bold("d")), p(bold("e")))',
   ],
   ['<div>a\n  b</div><div>c</div>', 'doc(p("a\\\\n  b"), p("c"))'],
   ['<div>a  b</div><video src="u">\n<p>c</p>\n</video>', 'doc(p("a  b"), foreigncontent)'],
@@ -229,11 +229,13 @@ test('the words that stand for a picture are stored again', () => {
   expect(save(markup).replace(' />', '/>')).toContain(markup);
 });
 
-test('encrypted text keeps its lines in a note whose markup is broken into lines', () => {
-  expect(save('<div>a</div>\n<div><vq-crypt cipher="AES">QUJD\nREVG\n</vq-crypt></div>')).toContain(
-    '>QUJD\nREVG\n</vq-crypt>',
-  );
-});
+test.each(['div', 'pre', 'div style="white-space: pre-wrap"'])(
+  'encrypted text keeps its lines in a note whose markup is broken into lines, in <%s>',
+  line => {
+    const markup = `<div>a</div>\n<${line}>b <vq-crypt cipher="AES">QUJD\nREVG\n</vq-crypt></${line.slice(0, 3)}>`;
+    expect(save(markup)).toContain('>QUJD\nREVG\n</vq-crypt>');
+  },
+);
 
 test('hidden elements stay out of the document and come back as they were, those of this note only', () => {
   const markup = `<div>a</div>${hidden}<div>b</div><center style="display:none">c</center>`;

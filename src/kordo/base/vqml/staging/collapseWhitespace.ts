@@ -55,7 +55,7 @@ export function collapseWhitespace(root: Node): void {
       } else if (child.nodeType === Node.ELEMENT_NODE) {
         const { whiteSpace } = (child as HTMLElement).style ?? {};
         const pre =
-          whiteSpace && whiteSpace !== 'inherit'
+          whiteSpace && !/^(?:inherit|unset)$/.test(whiteSpace)
             ? /^(?:pre|break)/.test(whiteSpace)
             : preformatted || child.nodeName === 'PRE' || isInCodeBlock(child as Element);
         const block = blockNames.test(child.nodeName);

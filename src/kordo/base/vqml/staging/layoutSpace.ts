@@ -16,7 +16,9 @@ export function nodesOf<T extends Node>(root: Node, kind: number): T[] {
   return found;
 }
 
-export const textNodes = (root: Node) => nodesOf<Text>(root, NodeFilter.SHOW_TEXT);
+/** What is encrypted is no text yet. */
+export const textNodes = (root: Node) =>
+  nodesOf<Text>(root, NodeFilter.SHOW_TEXT).filter(({ parentNode }) => parentNode?.nodeName !== 'VQ-CRYPT');
 
 /** White space that lays the markup out, between blocks or alone in one, is no line of the note. */
 export function removeLayoutSpace(container: Node): void {

@@ -47,9 +47,9 @@ export function convertPreformatted(container: Element): void {
     else element.removeAttribute('style');
     for (const child of Array.from(element.childNodes)) {
       if (child.nodeType === Node.TEXT_NODE) writePreformatted(child as Text);
-      else if (child.nodeType === Node.ELEMENT_NODE) {
+      else if (child.nodeType === Node.ELEMENT_NODE && child.nodeName !== 'VQ-CRYPT') {
         const { whiteSpace } = (child as HTMLElement).style;
-        if (!whiteSpace || /^(?:pre|pre-wrap|inherit)$/.test(whiteSpace)) convert(child as Element);
+        if (!whiteSpace || /^(?:pre|pre-wrap|inherit|unset)$/.test(whiteSpace)) convert(child as Element);
       }
     }
   };
