@@ -11,7 +11,7 @@ export function typeBehind(
 ): void {
   event.preventDefault();
   editor.dispatchBeforeChange();
-  const text = document.createTextNode(event.data!.replaceAll(zeroWidthSpace, '').replace(/^ $/, '\u00a0'));
+  const text = document.createTextNode(event.data!.replaceAll(zeroWidthSpace, '').replace(/ $/, '\u00a0'));
   element.after(wrap(text));
   editor.selection.select(text, text.length);
   editor.caretFormat.write(text);
