@@ -79,6 +79,8 @@ function adapted(view: EditorView, slice: Slice, options: PasteOptions): Slice {
 
 /** Lets every plugin adapt the content, or take the paste over; otherwise it replaces the selection. */
 export function insertSlice(view: EditorView, content: Slice, options: PasteOptions): void {
+  // The key that asked the host took the focus away, without which no caret is scrolled to.
+  if (!view.hasFocus() && !isInsideTextInput(document.activeElement)) view.focus();
   const pasted = textOfCell(content);
   // Code asks for text alone, also where more than code has just been cut.
   const asText = options.matchStyle && !hasRole(view.state.selection.$from.parent, 'code');
@@ -109,8 +111,6 @@ export function insertSlice(view: EditorView, content: Slice, options: PasteOpti
     }
     leave?.();
   }
-  // The key that asked the host took the focus away.
-  if (!view.hasFocus() && !isInsideTextInput(document.activeElement)) view.focus();
 }
 
 /** The rest of a list that blocks have parted stays a list of its kind. What goes on a line joins the list of that. */
