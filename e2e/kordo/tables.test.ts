@@ -295,7 +295,10 @@ test('the words of mails and clipped tables can be read on each ground, in dark 
     <tr><td style="background-color: #ffe697;"><h2>pale cell</h2></td><td style="background-color: #3f3f3f;"><h2>dark cell</h2></td></tr>
     </table><table style="background-color: #ffffff;">${row('pale table')}</table>
     <table style="background-color: #222222; ${white}">${row('dark table')}</table>
-    <table><tr><td style="background-color: #222222;"><table style="background-color: #ffffff;">${row('amid dark')}</table></td></tr></table></vq-note>`,
+    <table><tr><td style="background-color: #222222;"><table style="background-color: #ffffff;">${row('amid dark')}</table></td></tr></table>
+    <div style="color: #333333;"><table>${row('amid grey words', `background-color: #234f8e; ${white}`)}</table></div>
+    <div style="background-color: #234f8e; ${white}"><table>${row('dark page')}</table>
+    <table style="background-color: rgba(255, 255, 255, 0.1);">${row('tinted')}</table></div></vq-note>`,
   );
   for (const isDark of [false, true]) {
     await editor.call('execCommand', 'darkmode', isDark);

@@ -1,4 +1,5 @@
 import { inertDocument } from '../../../../common/dom/inertDocument';
+import { shadeOf } from '../../looks/colourConversion';
 import { getStyleProperty, removeStyleProperty, setStyleProperty, styleValue } from '../styles';
 import { isBlock } from './layoutSpace';
 
@@ -47,6 +48,13 @@ const openFont = (style: string) =>
       )
     : style;
 
+/** What a style says in spite of what is said around it: one that only tints a dark ground leaves the words that. */
+function saidIn(style: string | null, name: string, { declared }: Looks): string | null {
+  const value = styleValue(style, name);
+  const isTint = name === 'background-color' && !shadeOf(value) && shadeOf(declared[name]) === 'dark';
+  return isTint ? null : value;
+}
+
 /** What an element says of the lines in it, and the lines then say themselves. */
 function handDown(element: Element, around: Looks, names = inherited): Looks {
   const style = styleOf(element);
@@ -56,7 +64,7 @@ function handDown(element: Element, around: Looks, names = inherited): Looks {
   if (element.localName === 'center') declared['text-align'] = centred;
   if (style) {
     for (const name of names) {
-      const value = styleValue(style, name);
+      const value = saidIn(style, name, around);
       if (value && value !== 'inherit') declared[name] = value;
     }
   }
@@ -70,11 +78,12 @@ function handDown(element: Element, around: Looks, names = inherited): Looks {
   return { declared, indent };
 }
 
-function takeOver(line: Element, { declared, indent }: Looks): void {
+function takeOver(line: Element, around: Looks): void {
+  const { declared, indent } = around;
   let style = styleOf(line) ?? '';
   // Headings have a size of their own.
   for (const name in declared)
-    if (!styleValue(style, name) && !(name === 'font-size' && isHeading(line)))
+    if (!saidIn(style, name, around) && !(name === 'font-size' && isHeading(line)))
       style = setStyleProperty(style, name, declared[name] === centred ? 'center' : declared[name]);
   if (indent || isIndentedByName(line, style))
     style = setStyleProperty(
@@ -110,15 +119,20 @@ function wrapLooseText(parent: Element): void {
 /** The size that the element names, unless that depends on the size around it. */
 const ownSize = (element: Element) => /.*p[tx]$/.exec(styleValue(styleOf(element), 'font-size') ?? '')?.[0];
 
-function spreadInTable(table: HTMLTableElement, { declared }: Looks): void {
-  const { 'background-color': ground, 'font-size': size, ...others } = declared;
-  if (ground && !styleValue(styleOf(table), 'background-color'))
+function spreadInTable(table: HTMLTableElement, looks: Looks): void {
+  const { 'background-color': ground, 'font-size': size, color, ...others } = looks.declared;
+  if (ground && !saidIn(styleOf(table), 'background-color', looks))
     setStyle(table, setStyleProperty(styleOf(table), 'background-color', ground));
   for (const row of table.rows) {
     // The table and its head keep a size of their own; that of a row goes to its cells.
     const isSized = [table, row.parentElement!].some(ownSize);
     const nearest = ownSize(row) ?? (isSized ? undefined : size);
-    const text = nearest ? { ...others, 'font-size': nearest } : others;
+    const isColoured = [table, row].some(element => styleValue(styleOf(element), 'color'));
+    const text: Looks['declared'] = {
+      ...others,
+      ...(color && !isColoured && { color }),
+      ...(nearest && { 'font-size': nearest }),
+    };
     for (const cell of row.cells) {
       // The cell and the row keep their own alignment, for all lines in them.
       const { 'text-align': align, ...looks } = text;
