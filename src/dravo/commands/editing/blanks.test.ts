@@ -66,9 +66,12 @@ test('several words at once over a line’s first word stay apart from the next 
   expect(editor.field.querySelector('span')!.textContent).toBe('more');
 });
 
-test.each(['', ' c'])('the blank that a phone writes with a full stop behind a link stays: %s', async rest => {
-  editor = await startEditor(`<vq-note><div>${link.replace('b<', 'b|<')}${rest}</div></vq-note>`);
-  selectMarked(editor);
-  for (const text of ['. ', 'x']) await cdp().send('Input.insertText', { text });
-  expect(editor.field.textContent).toBe(`b. x${rest}`);
-});
+test.each(['', ' c'])(
+  'the blank that a phone writes with a full stop behind a link stays: %s',
+  async rest => {
+    editor = await startEditor(`<vq-note><div>${link.replace('b<', 'b|<')}${rest}</div></vq-note>`);
+    selectMarked(editor);
+    for (const text of ['. ', 'x']) await cdp().send('Input.insertText', { text });
+    expect(editor.field.textContent).toBe(`b. x${rest}`);
+  },
+);
