@@ -101,9 +101,9 @@ test.each([
     ['<ul><li><div><br /></div></li><ul><li><div>a</div></li></ul></ul>'],
   ],
   [
-    'blanks that a line of preformatted text consists of',
-    '<div style="white-space: pre-wrap;">a<br/>  <br/>b</div>',
-    ['<div style="white-space: pre-wrap;"><div>a</div><div>  </div><div>b</div></div>'],
+    'blanks that a line of code consists of',
+    '<div style="--vq-codeblock:true;">a<br/>  <br/>b</div>',
+    ['<div style="--vq-codeblock:true;">a\n\u00a0 \nb</div>'],
   ],
   [
     'lines in one block become blocks',

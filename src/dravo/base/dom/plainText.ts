@@ -4,7 +4,7 @@ import { isBlockNode, isCodeBlock, isElementNode, isLi, isList, isTextNode } fro
 const indent = '    ';
 const unseen = 'vq-adornments, cursor-proxy, vq-crypt, style, script, [hidden]';
 
-export const isPreformatted = (element: HTMLElement) =>
+const isPreformatted = (element: HTMLElement) =>
   element.localName === 'pre' ||
   isCodeBlock(element) ||
   /^(?:pre|break-spaces)/.test(element.style.whiteSpace);

@@ -2,6 +2,7 @@ import { isEmpty, isEmptyContent, isFollowedByContent, placeSelector } from './e
 import {
   getTagName,
   isBlockNode,
+  isCodeBlock,
   isElementNode,
   isHeader,
   isInlineNode,
@@ -11,18 +12,16 @@ import {
   isWhitespaceNode,
   matches,
 } from './nodeKinds';
-import { isPreformatted } from './plainText';
-import { beside, blockAncestor } from './walkNodes';
+import { beside, blockAncestor, getAncestor } from './walkNodes';
 
 /** White space, or formatting that holds nothing. What is hidden says something by being there. */
 const isBlank = (node: Node | null): node is ChildNode =>
   isWhitespaceNode(node) ||
   (isInlineStyleNode(node) && !node.firstChild && !node.style.display && isEmpty(node));
 
-/** Blanks at a line's edge take no room, unless they are preformatted: a line break beside them is an empty line. */
+/** Outside of code, nobody sees blanks that have a line for themselves: it is an empty one. */
 function removeBlanks(br: Element): void {
-  for (let around = br.parentElement; around; around = around.parentElement)
-    if (isPreformatted(around)) return;
+  if (getAncestor(br, isCodeBlock)) return;
   for (const side of ['previousSibling', 'nextSibling'] as const) {
     const blanks: ChildNode[] = [];
     let next = beside(br, side);

@@ -239,6 +239,12 @@ test.each<[string, string, string | object, string]>([
     lines('int foo', '\u00a0\u00a0x|'),
   ],
   [
+    'a line of preformatted text that holds nothing but a blank',
+    lines('|'),
+    '<div style="white-space: pre-wrap">1<br> <br>2</div>',
+    lines('1', '', '2|'),
+  ],
+  [
     'office lists around a heading',
     lines('|'),
     '<p style="mso-list:l0 level1">a</p><h2>b</h2><p style="mso-list:l0 level1">c</p>',
