@@ -229,6 +229,15 @@ test('the words that stand for a picture are stored again', () => {
   expect(save(markup).replace(' />', '/>')).toContain(markup);
 });
 
+test('the rows of a clipped table take over the colour behind its head, and no letters do', () => {
+  const saved = save(
+    '<div><table><thead style="background: #333; color: #fff"><tr><th>a</th></tr><tr style="background-color: #111"><th>b</th></tr></thead></table></div>',
+  );
+  expect(saved.match(/<\w+[^>]*background-color:[^;]*/g)).toEqual(
+    ['51, 51, 51', '17, 17, 17'].map(colour => `<tr style="background-color:rgb(${colour})`),
+  );
+});
+
 test.each(['div', 'pre', 'div style="white-space: pre-wrap"'])(
   'encrypted text keeps its lines in a note whose markup is broken into lines, in <%s>',
   line => {
