@@ -96,18 +96,22 @@ test('copy, cut and paste by key go through the host, and typing goes on after t
   expect(await editor.content()).toContain('one <b>two</b>');
 });
 
-test('long text that is pasted by key leaves the caret in sight', async () => {
-  const editor = await EditorPage.open(browser, 'win');
-  const { page } = editor;
-  await editor.initialize({ clipboard: { intercept: true } });
-  await editor.setup('<vq-note><div>one</div></vq-note>');
-  await page.getByText('one').click();
-  await page.keyboard.press('Control+v');
-  const lines = Array.from({ length: 90 }, (_, i) => `line ${i}`);
-  await editor.call('execCommand', 'paste', { type: 'plain', value: lines.join('\n') });
-  await expect.poll(async () => (await page.getByText('line 89').boundingBox())?.y).toBeLessThan(800);
-  await page.close();
-});
+test.each(['', '<h1 style="--vq-opened:0;">Folded</h1>'])(
+  'long text that is pasted by key leaves the caret in sight: %s',
+  async heading => {
+    const editor = await EditorPage.open(browser, 'win');
+    const { page } = editor;
+    await editor.initialize({ clipboard: { intercept: true } });
+    await editor.setup('<vq-note><div>one</div></vq-note>');
+    await page.getByText('one').click();
+    await page.keyboard.press('Control+v');
+    const lines = Array.from({ length: 90 }, (_, i) => `<div>line ${i}</div>`);
+    const value = `<vq-note>${heading}${lines.join('')}</vq-note>`;
+    await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value }] });
+    await expect.poll(async () => (await page.getByText('line 89').boundingBox())?.y).toBeLessThan(800);
+    await page.close();
+  },
+);
 
 test('who is faster than an app that pastes, copies or cuts late gets what the keys meant', async () => {
   const editor = await EditorPage.open(browser, 'win');

@@ -73,12 +73,13 @@ function followHidden(tr: Transaction, hidden: Hidden, state: EditorState): Hidd
   return { carets: hidden.carets + Number(isCaret), blocks: [...known, ...swallowed] };
 }
 
-function reveal(view: EditorView): void {
+/** Where the writer's own doing has led the caret, it is scrolled to, whatever opens the fold. */
+function reveal(view: EditorView, isLed = false): void {
   if (view.isDestroyed) return;
   for (const pos of key.getState(view.state)?.blocks ?? []) openFoldedAncestors(view, pos);
-  if (!isCaretHidden(view.state)) return;
-  openFoldedAncestors(view, view.state.selection.from);
-  view.dispatch(view.state.tr.scrollIntoView());
+  const isHidden = isCaretHidden(view.state);
+  if (isHidden) openFoldedAncestors(view, view.state.selection.from);
+  if (isHidden || isLed) view.dispatch(view.state.tr.scrollIntoView());
 }
 
 /** Nobody writes where it can't be seen, and no text goes out of sight: a fold opens when either would happen. */
@@ -91,8 +92,9 @@ export const revealPlugin = () =>
     },
     view: () => ({
       update(view, before) {
+        const [was, is] = [before, view.state].map(state => key.getState(state)!);
         // In a change of its own, which is no part of what undo takes back.
-        if (key.getState(view.state) !== key.getState(before)) queueMicrotask(() => reveal(view));
+        if (is !== was) queueMicrotask(() => reveal(view, is.carets > was.carets));
       },
     }),
     props: {
