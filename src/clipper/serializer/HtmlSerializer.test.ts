@@ -543,6 +543,20 @@ test('what browsers show of an element by its name alone stays when it gets anot
 });
 
 test.each([
+  ['on a gradient', '<p style="background:linear-gradient(red, blue)"><b>x</b></p>', true],
+  ['on a picture', `<div style="position:relative"><b>x</b><img src="${dot}" class="large"></div>`, true],
+  ['on a dark page with a pattern', '<p style="background:url(a.png) #123"><b>x</b></p>', false],
+  ['that nobody is to see', '<p style="background:white"><b>x</b></p>', false],
+])('light words %s have a dark ground in a clip only if they need one', async (_, html, isDark) => {
+  const css = 'b{color:#eee} .large{position:absolute;inset:0;width:100%;height:100%}';
+  expect((await serialize(page(`<div>${html}</div>`, css))).includes('background-color:#333;')).toBe(isDark);
+});
+
+test('words through which a gradient or a picture shows can be seen without it', async () => {
+  expect(await serialize(page('<p><b>x</b></p>', 'b{color:transparent}'))).toContain('<b>x</b>');
+});
+
+test.each([
   ['a margin', '<b>Rooms</b><i style="margin-left:9px">3</i>', 'Rooms 3'],
   [
     'a margin, where people type',

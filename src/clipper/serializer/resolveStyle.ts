@@ -9,6 +9,7 @@ import { settleAll } from './settle';
 import { strippableProperties } from './strippableProperties';
 import { styleAttribute } from './styleText';
 import { isToCome, isUnseen } from './unseen';
+import { keepWordsSeen } from './wordsOnPictures';
 
 export interface StyleResolution {
   /** A blank and the whole `style` attribute, or the empty text. */
@@ -113,6 +114,7 @@ function resolve(element: Element, context: StyleContext, strip: readonly string
     );
   }
   settleAll(map, shownFor(element, context));
+  keepWordsSeen(shownFor(element, context), map);
   fixOpacity(element, map, stripped.length > 0);
   return {
     style: styleAttribute(map),
