@@ -1,3 +1,4 @@
+import { changeTagName } from '../dom/changeNodes';
 import { inlineStyles } from '../dom/layoutStyle';
 import { getTagName, isBlockNode, isImageLikeElement, isList, tableObjects } from '../dom/nodeKinds';
 import { highlight } from '../styles/highlight';
@@ -50,6 +51,10 @@ function stylesFor(element: HTMLElement): readonly string[] {
 
 /** Of another page's styles only those stay that one could have chosen here, and those of our other editor. */
 export function keepNoteStyles(root: ParentNode): void {
+  // Without the distance of a paragraph it is a line.
+  for (const line of root.querySelectorAll('p'))
+    if ([line.style.marginTop, line.style.marginBottom].every(margin => Number.parseFloat(margin) === 0))
+      changeTagName(line, 'div');
   for (const element of root.querySelectorAll<HTMLElement>('[style]')) {
     const { style } = element;
     const kept = new Map<string, string>();

@@ -18,6 +18,7 @@ import {
   matches,
   newerCard,
 } from '../dom/nodeKinds';
+import { blockAncestor } from '../dom/walkNodes';
 import { vqmlElements } from '../editor/vqmlElements';
 import {
   convertAttributesToStyle,
@@ -172,6 +173,8 @@ function flatPiece(leaf: Node, around: HTMLElement[], lineStyle: NodeStyle, opti
   }
   const keepsBlanks = /^(?:pre|break-spaces)/.test(String(style['white-space']));
   if (options.externalContent && !keepsBlanks) leaf.data = leaf.data.replace(/[ \t\r\n]+/g, ' ');
+  // Alone in its line, it would have no height here.
+  if (keepsBlanks && leaf.data === ' ' && blockAncestor(leaf)?.textContent === ' ') leaf.data = '\u00a0';
   if (!/[\t\n]| {2}/.test(leaf.data)) delete style['white-space'];
   const text = getStyleString(
     Object.fromEntries(Object.entries(style).filter(([name]) => !layoutStyles.test(name))),

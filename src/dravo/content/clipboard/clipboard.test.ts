@@ -245,6 +245,12 @@ test.each<[string, string, string | object, string]>([
     lines('1', '', '2|'),
   ],
   [
+    'paragraphs without a distance, one of them a blank',
+    lines('|'),
+    '<p style="margin:0pt">1</p><p style="margin:0pt"><span style="white-space:pre-wrap"> </span></p><p style="margin:0pt">2</p>',
+    lines('1', '\u00a0', '2|'),
+  ],
+  [
     'office lists around a heading',
     lines('|'),
     '<p style="mso-list:l0 level1">a</p><h2>b</h2><p style="mso-list:l0 level1">c</p>',
