@@ -229,6 +229,14 @@ test('the words that stand for a picture are stored again', () => {
   expect(save(markup).replace(' />', '/>')).toContain(markup);
 });
 
+test('the colour behind a clipped box is that of its lines, also below a tint, and no highlight', () => {
+  const saved = save(
+    '<div style="background: #0d1117; color: #c9d1d9"><p>a</p><div style="background: rgba(31, 111, 235, 0.1)"><p>b</p></div><table style="background: transparent"><tr><td>c</td></tr></table></div>',
+  );
+  expect(saved.match(/<\w+(?=[^>]*background-color: ?rgb\(13, 17, 23\))/g)).toEqual(['<p', '<p', '<table']);
+  expect(saved).not.toContain('<span');
+});
+
 test('the rows of a clipped table take over the colour behind its head, and no letters do', () => {
   const saved = save(
     '<div><table><thead style="background: #333; color: #fff"><tr><th>a</th></tr><tr style="background-color: #111"><th>b</th></tr></thead></table></div>',

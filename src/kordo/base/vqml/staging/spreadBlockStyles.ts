@@ -48,11 +48,11 @@ const openFont = (style: string) =>
       )
     : style;
 
-/** What a style says in spite of what is said around it: one that only tints a dark ground leaves the words that. */
-function saidIn(style: string | null, name: string, { declared }: Looks): string | null {
+/** What a style says where `declared` is said around it. A tint lets the ground show for which the letters were chosen. */
+function ownValue(style: string | null, name: string, declared: Looks['declared']): string | null {
   const value = styleValue(style, name);
-  const isTint = name === 'background-color' && !shadeOf(value) && shadeOf(declared[name]) === 'dark';
-  return isTint ? null : value;
+  const isTint = name === 'background-color' && shadeOf(declared[name]) && !shadeOf(value);
+  return value === 'inherit' || isTint ? null : value;
 }
 
 /** What an element says of the lines in it, and the lines then say themselves. */
@@ -64,26 +64,25 @@ function handDown(element: Element, around: Looks, names = inherited): Looks {
   if (element.localName === 'center') declared['text-align'] = centred;
   if (style) {
     for (const name of names) {
-      const value = saidIn(style, name, around);
-      if (value && value !== 'inherit') declared[name] = value;
+      const value = ownValue(style, name, declared);
+      if (value) declared[name] = value;
     }
   }
   let moved = names;
   if (names === inherited) {
     indent += indentOf(element, style);
-    moved = [...names, ...sides];
+    moved = [...names, ...sides, 'background'];
   }
   const kept = style && moved.reduce(removeStyleProperty, openFont(style));
   if (kept !== style) setStyle(element, kept ?? '');
   return { declared, indent };
 }
 
-function takeOver(line: Element, around: Looks): void {
-  const { declared, indent } = around;
+function takeOver(line: Element, { declared, indent }: Looks): void {
   let style = styleOf(line) ?? '';
   // Headings have a size of their own.
   for (const name in declared)
-    if (!saidIn(style, name, around) && !(name === 'font-size' && isHeading(line)))
+    if (!ownValue(style, name, declared) && !(name === 'font-size' && isHeading(line)))
       style = setStyleProperty(style, name, declared[name] === centred ? 'center' : declared[name]);
   if (indent || isIndentedByName(line, style))
     style = setStyleProperty(
@@ -119,20 +118,18 @@ function wrapLooseText(parent: Element): void {
 /** The size that the element names, unless that depends on the size around it. */
 const ownSize = (element: Element) => /.*p[tx]$/.exec(styleValue(styleOf(element), 'font-size') ?? '')?.[0];
 
-function spreadInTable(table: HTMLTableElement, looks: Looks): void {
-  const { 'background-color': ground, 'font-size': size, color, ...others } = looks.declared;
-  if (ground && !saidIn(styleOf(table), 'background-color', looks))
+function spreadInTable(table: HTMLTableElement, { declared }: Looks): void {
+  const { 'background-color': ground, 'font-size': size, color, ...others } = declared;
+  if (ground && !ownValue(styleOf(table), 'background-color', declared))
     setStyle(table, setStyleProperty(styleOf(table), 'background-color', ground));
   for (const row of table.rows) {
     // The table and its head keep a size of their own; that of a row goes to its cells.
     const isSized = [table, row.parentElement!].some(ownSize);
     const nearest = ownSize(row) ?? (isSized ? undefined : size);
     const isColoured = [table, row].some(element => styleValue(styleOf(element), 'color'));
-    const text: Looks['declared'] = {
-      ...others,
-      ...(color && !isColoured && { color }),
-      ...(nearest && { 'font-size': nearest }),
-    };
+    const text = { ...others };
+    if (color && !isColoured) text.color = color;
+    if (nearest) text['font-size'] = nearest;
     for (const cell of row.cells) {
       // The cell and the row keep their own alignment, for all lines in them.
       const { 'text-align': align, ...looks } = text;
