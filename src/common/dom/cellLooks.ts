@@ -1,8 +1,8 @@
-const cellRule = /\.((?:xl|font)\d+)\s*\{([^{}]*)\}/g;
+const cellRule = /\.((?:xl|font|[ps])\d+)\s*\{([^{}]*)\}/g;
 
 /**
- * Excel writes what its cells look like, bold ones and coloured ones, into rules for their classes. Outside a page,
- * Safari's engine reads no rules.
+ * Excel writes what its cells look like, bold ones and coloured ones, into rules for their classes, and a Mac's own
+ * programs do so with lines and words. Outside a page, Safari's engine reads no rules.
  */
 export function readCellLooks(root: ParentNode): void {
   for (const { textContent } of root.querySelectorAll('style'))

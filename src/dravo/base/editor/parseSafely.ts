@@ -41,11 +41,11 @@ function keepHostFiles(content: DocumentFragment, told: readonly unknown[]): voi
 }
 
 /**
- * Pages write the boxes of their check lists with controls, and Excel its cells' looks with rules, which don't come in. What is
- * dragged out of the newer editor has its ticks on the items.
+ * Pages write the boxes of their check lists with controls, and some programs all looks with rules, which don't come in. What
+ * is dragged out of the newer editor has its ticks on the items.
  */
 function withBoxesAndLooks(markup: string): string {
-  if (!/<input|aria-checked|data-todo|\.xl\d/i.test(markup)) return markup;
+  if (!/<input|aria-checked|data-todo|\.(?:xl|[ps])\d+\s*\{/i.test(markup)) return markup;
   const content = parseInert(markup);
   for (const item of content.querySelectorAll('ul[data-todo] > li'))
     item.setAttribute('aria-checked', String(item.getAttribute('data-checked') === 'true'));

@@ -251,6 +251,12 @@ test.each<[string, string, string | object, string]>([
     lines('1', '\u00a0', '2|'),
   ],
   [
+    'lines and words of a Mac’s own programs',
+    lines('|'),
+    '<style>p.p1 {margin: 0.0px 0.0px 0.0px 0.0px} span.s1 {text-decoration: underline}</style><p class="p1">1</p><p class="p1"><span class="s1">2</span></p>',
+    lines('1', '<span style="text-decoration: underline;">2</span>|'),
+  ],
+  [
     'office lists around a heading',
     lines('|'),
     '<p style="mso-list:l0 level1">a</p><h2>b</h2><p style="mso-list:l0 level1">c</p>',
