@@ -552,6 +552,15 @@ test.each([
   expect((await serialize(page(`<div>${html}</div>`, css))).includes('background-color:#333;')).toBe(isDark);
 });
 
+test('signs by which one shares a page leave no empty lists or items', async () => {
+  const signs = '<li><a href="/x"><svg><title>X</title></svg></a></li><li><button>Save</button></li>';
+  const tab = '<li><button role="tab" aria-selected="true">Tides</button></li>';
+  const salt = '<li><span><button><svg><title>Add to list</title></svg></button></span><p>Salt</p></li>';
+  const clip = await serialize(page(`<div><ul>${signs}</ul><ol>${signs}${tab}${salt}</ol></div>`));
+  expect(clip).not.toContain('<ul');
+  expect(clip.split('<li>').map(item => item.replace(/<.*?>/g, ''))).toEqual(['', 'Tides', 'Salt']);
+});
+
 test('words through which a gradient or a picture shows can be seen without it', async () => {
   expect(await serialize(page('<p><b>x</b></p>', 'b{color:transparent}'))).toContain('<b>x</b>');
 });

@@ -28,6 +28,7 @@ import {
   specifyImgDims,
 } from './frameMarkup';
 import { isLineNumber } from './lineNumbers';
+import { isListOfSigns } from './listOfSigns';
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution, shownFor } from './resolveStyle';
 import { keepsPlace, outsideRange, textInRange } from './selectedPart';
@@ -186,7 +187,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     const name = formula?.name ?? transformNode(element);
     if (!nodeAllowed(name) || isUndrawn(element) || isNoFormulaPart(element) || liesBehindAnother(element))
       return;
-    if (isLineNumber(shown(element))) return;
+    if (isLineNumber(shown(element)) || isListOfSigns(element)) return;
     const isRoot = element === root;
     const isStray = !isRoot && !checkValidDlChild(element, name);
     if (isStray) {

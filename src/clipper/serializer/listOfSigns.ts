@@ -1,0 +1,22 @@
+import { documentOf, isElement, matches, nodeValue, parentNode, queryFirst } from '../page/dom';
+import { nodeAllowed, transformNode } from './vocabulary';
+
+/** Whether a clip has any words of the element: those of most buttons, and what a drawing is called, stay out. */
+function hasWords(element: Element): boolean {
+  const texts = documentOf(element).createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    if (!nodeValue(texts.currentNode)?.trim()) continue;
+    let outer = parentNode(texts.currentNode);
+    while (isElement(outer) && outer !== element && nodeAllowed(transformNode(outer)))
+      outer = parentNode(outer);
+    if (outer === element) return true;
+  }
+  return false;
+}
+
+/** Pages offer to share or save an article by a list of signs, of which, or of some, only the bullets would be left. */
+export const isListOfSigns = (element: Element) =>
+  matches(element, 'ul, ol, li') &&
+  queryFirst(element, 'button, svg, i') !== null &&
+  queryFirst(element, 'img, video, audio, canvas, iframe') === null &&
+  !hasWords(element);
