@@ -15,6 +15,7 @@ import { keepTopSpace } from '../code/createCodeBlock';
 export class DeleteListener extends BasePlugin {
   /** What formats the text that is being deleted: what is written in its place goes on in it. */
   private formatting: HTMLElement[] = [];
+  private deleted: Node | null = null;
   private deletedFrom: Node | null = null;
   private line: HTMLElement | null = null;
   /** The browser removes the note's only block with the first line in it, whatever follows there. */
@@ -58,7 +59,8 @@ export class DeleteListener extends BasePlugin {
     const hidden = this.line?.querySelectorAll('a > var') ?? [];
     this.hidden = Array.from(hidden, each => [each, each.parentElement!]);
     const from = range && (selectedTexts(range)[0] ?? normalize(range).startContainer);
-    this.deletedFrom = isTextNode(from) ? from.parentNode : (from ?? null);
+    this.deleted = from ?? null;
+    this.deletedFrom = isTextNode(from) ? from.parentNode : this.deleted;
     this.formatting = from ? formattingAt(from) : [];
   }
 
@@ -133,12 +135,14 @@ export class DeleteListener extends BasePlugin {
       else editor.selection.selectStart(item);
     }
     const paragraph = caret.collapsed && paragraphFor(editor.getRange()?.startContainer);
-    const isAllGone = this.deletedFrom?.isConnected === false;
+    // The caret may have gone into the formatted text beside a plain letter.
+    const isElsewhere =
+      this.deleted?.isConnected === false && caret.startContainer.parentNode !== this.deletedFrom;
     if (paragraph && isEmpty(paragraph)) {
       emptyParagraph(paragraph, this.formatting);
       editor.selection.selectStart(paragraph);
       editor.caretFormat.goOn(null);
-    } else editor.caretFormat.goOn(isAllGone ? this.formatting : null);
+    } else editor.caretFormat.goOn(isElsewhere ? this.formatting : null);
     for (const empty of listFor(editor.getRange()?.startContainer)?.querySelectorAll('li:empty') ?? [])
       empty.remove();
   }
