@@ -235,6 +235,9 @@ test('the colour behind a clipped box is that of its lines, also below a tint, a
   );
   expect(saved.match(/<\w+(?=[^>]*background-color: ?rgb\(13, 17, 23\))/g)).toEqual(['<p', '<p', '<table']);
   expect(saved).not.toContain('<span');
+  expect(
+    save('<div style="background: #fff"><p style="background-color: rgba(255, 229, 100, 0.3)">a</p></div>'),
+  ).toContain('<p style="background-color:rgba(255, 229, 100, 0.3)');
 });
 
 test('the rows of a clipped table take over the colour behind its head, and no letters do', () => {

@@ -48,10 +48,10 @@ const openFont = (style: string) =>
       )
     : style;
 
-/** What a style says where `declared` is said around it. A tint lets the ground show for which the letters were chosen. */
+/** What a style says where `declared` is said around it. A tint lets a dark ground show, for which the letters were chosen. */
 function ownValue(style: string | null, name: string, declared: Looks['declared']): string | null {
   const value = styleValue(style, name);
-  const isTint = name === 'background-color' && shadeOf(declared[name]) && !shadeOf(value);
+  const isTint = name === 'background-color' && shadeOf(declared[name]) === 'dark' && !shadeOf(value);
   return value === 'inherit' || isTint ? null : value;
 }
 
