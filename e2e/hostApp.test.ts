@@ -314,6 +314,24 @@ test('a shared note stays with the editor that shares it', async () => {
   expect(await app.notes.list()).toHaveLength(2);
 });
 
+test('a shared note that one window renames has its new title in the other one, too', async () => {
+  const one = await openTab();
+  const two = await share(one);
+  const titleIn = (tab: Page) => tab.frameLocator('iframe').getByPlaceholder('Title');
+  const rename = async (tab: Page, more: string) => {
+    await titleIn(tab).press('End');
+    await tab.keyboard.type(more);
+    await titleIn(tab).blur();
+    await expect.poll(async () => (await app.notes.read(guid)).title).toContain(more);
+  };
+  await rename(one, ' ONE');
+  await write(two, 'text');
+  await expect.poll(() => titleIn(two).inputValue()).toBe('Mine ONE');
+  await rename(two, ' TWO');
+  await one.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect.poll(() => titleIn(one).inputValue()).toBe('Mine ONE TWO');
+});
+
 test('the older editor shares a note with a second window, comments and all', async () => {
   const tab = await openTab();
   await changeEditor(tab, 'dravo');

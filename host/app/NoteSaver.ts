@@ -15,6 +15,8 @@ interface Draft {
 export interface SaveEvents {
   /** `former` is its guid before: another one if it went into a copy. */
   saved(note: Note, former: string): void;
+  /** The open note, which still has its old title, got another: as a copy, or in another window. */
+  titled?(title: string): void;
   /** A copy was made, and why. */
   copied(message: string): void;
   /** It is tried again until it works. */
@@ -74,7 +76,8 @@ export class NoteSaver {
 
   /** Whether no other window has changed the note since this one read it. */
   async isLatest(): Promise<boolean> {
-    const { updated, writes } = await notesClient.read(this.note.guid);
+    const { updated, writes, title } = await notesClient.read(this.note.guid);
+    if (this.note.shared) this.takeTitle(title);
     return updated === this.note.updated || writes?.[0]?.writer === this.writer;
   }
 
@@ -102,6 +105,13 @@ export class NoteSaver {
     return Object.keys(this.unsaved).length > 0;
   }
 
+  /** A title that was given here and isn't saved yet is the latest. */
+  private takeTitle(title: string): void {
+    if (title === this.note.title || this.unsaved.title !== undefined) return;
+    this.events.titled?.(title);
+    this.note = { ...this.note, title };
+  }
+
   private nextWrite(): Write {
     const { updated, shared } = this.note;
     return { ...this.unsaved, from: { updated, shared, writer: this.writer, count: ++this.count } };
@@ -116,6 +126,7 @@ export class NoteSaver {
         const saved = await writeOrCopy({ note: this.note, write: this.nextWrite() }, this.events);
         const isLater = ([field, value]: [string, unknown]) => value !== sent[field as keyof Note];
         this.unsaved = Object.fromEntries(Object.entries(this.unsaved).filter(isLater));
+        this.takeTitle(saved.title);
         this.note = { ...saved, ...this.unsaved };
         this.events.recovered();
       }

@@ -67,12 +67,8 @@ export function ProgramFrame(props: ProgramFrameProps) {
   latest.current = props;
   const [saver] = useState(() => {
     const { events, note } = props;
-    const saved: SaveEvents['saved'] = (now, former) => {
-      events.saved(now, former);
-      // What is written from here on goes into the copy.
-      if (now.guid !== former && isOpen.current) program.showTitle?.(host, now.title);
-    };
-    return program.showsNote && note ? new NoteSaver(note, { ...events, saved }) : undefined;
+    const titled = (title: string) => isOpen.current && program.showTitle?.(host, title);
+    return program.showsNote && note ? new NoteSaver(note, { ...events, titled }) : undefined;
   });
   // An editor takes no commands before it has its note.
   const [isWaiting, setWaiting] = useState(Boolean(program.opens));
@@ -196,7 +192,7 @@ export function ProgramFrame(props: ProgramFrameProps) {
         if (isOpen.current) program.showTitle?.(host, title);
         void saver.save({ title });
       },
-      isOutdated: async () => !saver.note.shared && !(await saver.isLatest().catch(() => true)),
+      isOutdated: async () => !(await saver.isLatest().catch(() => true)) && !saver.note.shared,
       setDarkmode(isDark) {
         if (!isOpen.current || !program.setDarkmode) return false;
         program.setDarkmode(host, isDark);
