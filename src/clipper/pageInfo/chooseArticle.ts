@@ -21,6 +21,7 @@ import {
 } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
 import { leadsAway } from '../page/leadsAway';
+import { sumOf } from '../page/sumOf';
 import { isLargePicture } from '../utils/waitingPicture';
 import type { SearchEngine } from './searchEngines';
 import { hostWithoutWww, specialCases, specialCasesInsertBox } from './siteTables';
@@ -104,7 +105,9 @@ export function getCommonAncestor(nodes: readonly Node[]): Node | null {
 
 const letters = (node: Node) => (textContent(node) ?? '').replace(/\s+/g, '').length;
 
-const menus = 'nav, footer, [role=navigation], [role=contentinfo]';
+const menus = 'nav, footer, [role=navigation], [role=contentinfo], [role=listbox]';
+/** Mail in the browser has a folder or another mail for each. */
+const links = 'a, [role=treeitem], [role=option]';
 const mostLinksInArticle = 4;
 const leastSentence = 40;
 
@@ -112,7 +115,7 @@ const leastSentence = 40;
 const holdsSite = (box: Element, article: Element, mostLinks = mostLinksInArticle) =>
   [...queryAll(box, menus)].some(
     part =>
-      !contains(article, part) && !closest(part, 'article, main') && queryAll(part, 'a').length > mostLinks,
+      !contains(article, part) && !closest(part, 'article, main') && queryAll(part, links).length > mostLinks,
   );
 
 const precedes = (one: Element, other: Element) =>
@@ -151,17 +154,29 @@ function withTitle(article: Element): Element {
 // biome-ignore lint/performance/useDomNodeTextContent: pages carry scripts and data in their body.
 const shownLength = (element: Element) => (element as HTMLElement).innerText.length;
 
+const besides = `${menus}, header, aside, [role=banner], [role=dialog]`;
+
+/** How much of the article stands neither in its main part nor in those of the site, such as what it asks first. */
+function lengthBeside(article: Element, main: Element): number {
+  const parts = [...queryAll<HTMLElement>(article, besides)].filter(
+    part => part.offsetHeight > 0 && !contains(part, main) && !contains(main, part),
+  );
+  const outermost = parts.filter(part => !parts.some(other => other !== part && contains(other, part)));
+  return shownLength(article) - shownLength(main) - sumOf(outermost, shownLength);
+}
+
 /**
  * Detection knows no `main`: a text that stands right in it would have the site's menus and foot with it. A box without
  * those is the article's own, and what introduces the text above its `main` belongs to it.
  */
 function withinMain(article: Element): Element {
-  const [main, ...others] = queryAll<HTMLElement>(document, 'main');
-  if (!main?.offsetHeight || others.length > 0 || !contains(article, main)) return article;
+  const [main, ...others] = queryAll<HTMLElement>(document, 'main, [role=main]');
+  if (!main?.offsetHeight || others.some(other => !contains(main, other)) || !contains(article, main))
+    return article;
   if (article !== bodyOf(document) && !holdsSite(article, main, 0)) return article;
   const title = findTitle();
   if (title && introduces(article, title, main)) return article;
-  return shownLength(main) * 2 > shownLength(article) ? main : article;
+  return shownLength(main) > lengthBeside(article, main) ? main : article;
 }
 
 /** Whether the page's address asks the engine something. */

@@ -52,6 +52,11 @@ test('a text right in the main part of a page comes without the menus around tha
   expect(choose(`<main>${text}</main>`)).toBe('main');
   expect(choose(`<main>Tides</main>${text}`)).toBe('body');
   expect(choose(`<main hidden>${text}</main>${text}`)).toBe('body');
+  const mails = `<div role="listbox">${`<div role="option">${text}</div>`.repeat(9)}</div>`;
+  expect(choose(`<div id="page">${mails}<section role="main">${text}</section></div>`)).toBe('section');
+  expect(choose(`<main>${text}</main><footer>${'Harbour Street 1, Norrby. '.repeat(30)}</footer>`)).toBe(
+    'main',
+  );
   expect(choose(`<div id="page">${menu}<main>${text}</main></div>`)).toBe('main');
   const introduced = `<h1>Tide</h1><p>${text}</p><main>${text.repeat(3)}</main>`;
   expect(choose(introduced)).toBe('body');

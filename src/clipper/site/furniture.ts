@@ -117,7 +117,8 @@ export function furnitureTest(patterns: Patterns, root: Element): (element: Elem
   );
   return element => {
     if (!matches(element, boxes) || closest(element, 'pre, code')) return false;
-    if (matches(element, 'nav, [role=navigation]')) return true;
+    // Beside a mail stands the list of all others.
+    if (matches(element, 'nav, [role=navigation], [role=listbox]')) return true;
     const isNamed = (names: string) => unlikely.test(names) && !maybe.test(names);
     if (!isNamed(namesWithin(element, title)) || isPartOfText(element, title) || holdsArticle(element))
       return false;

@@ -438,6 +438,15 @@ test.each([
   expect(words.split('wait.')[3].split('Twice')[0]).toBe(text);
 });
 
+test('a short mail comes without the list of others beside it', () => {
+  const mails =
+    '<div role="option">The ferry will leave from the old pier on Monday, as in each winter</div>';
+  document.body.innerHTML = `<div><div role="listbox">${mails.repeat(15)}</div>
+    <div role="main"><div role="heading">Keys</div><p>They lie under the third stone behind the boat house. Lock the door when you leave, and put them back.</p></div></div>`;
+  const { content } = extension.clipArticle();
+  expect([content.includes('third stone'), content.includes('ferry')]).toEqual([true, false]);
+});
+
 test('an article that is a table of words has its rows and cells', () => {
   const row =
     '<tr><td>Ebb</td><td>Twice a day the sea leaves the harbour, and the boats that wait.</td></tr>';
