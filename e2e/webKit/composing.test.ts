@@ -96,6 +96,19 @@ test.each([
   expect(await saved()).toBe(before);
 });
 
+test('a Korean syllable, which an iPhone writes anew for each of its letters, is taken back at once', async () => {
+  await show('<div>ab|</div>');
+  await browser.run(() => {
+    for (const written of 'ㅎ하한') {
+      if (written !== 'ㅎ') document.execCommand('delete');
+      document.execCommand('insertText', false, written);
+    }
+  });
+  expect(await saved()).toBe('<div>ab한</div>');
+  await exec('undo');
+  expect(await saved()).toBe('<div>ab</div>');
+});
+
 test('a word that is composed right after some were linked stands behind them', async () => {
   await show('<div>|ab|</div>');
   await exec('createlink', 'https://a.example/');

@@ -44,11 +44,15 @@ export class DeleteListener extends BasePlugin {
   }
 
   /** A Mac deletes by Control and H or D, too, and browsers by a menu or by voice: the rules hold for all of them. */
-  private isDoneByCommand({ inputType, cancelable, isComposing }: InputEvent): boolean {
+  private isDoneByCommand(event: InputEvent): boolean {
+    const { inputType, cancelable, isComposing } = event;
     const editor = this.editor!;
     const [, direction] = /^deleteContent(Backward|Forward)$/.exec(inputType) ?? [];
     if (!direction || !cancelable || isComposing || editor.config.implicitBackspace) return false;
     if (['Backspace', 'Delete'].includes(this.pressedKey)) return false;
+    // An iPhone writes a Korean syllable anew for each of its letters: a command would be a step of its own to undo.
+    const [range] = event.getTargetRanges();
+    if (range && /^\p{Script=Hangul}$/u.test(String(liveRange(range)))) return false;
     return editor.execCommand('delete', undefined, { native: true, forward: direction === 'Forward' }, true);
   }
 
