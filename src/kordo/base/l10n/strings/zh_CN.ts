@@ -484,7 +484,7 @@ export const zh_CN: Record<string, string> = {
   'SelectMenu.Strikethrough': '删除线',
   'SelectMenu.Highlight': '高亮',
   'SelectMenu.Lineheight': '行高',
-  'SelectMenu.Default Lineheight': '默认',
+  'SelectMenu.Default Lineheight': '默认行距',
   'SelectMenu.BulletedList': '项目列表',
   'SelectMenu.NumberedList': '编号列表',
   'SelectMenu.ToDoList': '待办事项',
