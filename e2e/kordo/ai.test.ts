@@ -90,7 +90,9 @@ test('an answer goes into the note, one step takes it out, and the log knows not
   const before = await content(page);
   await page.getByText('Roses').click();
   await call(page, 'execCommand', 'ai');
-  for (const name of ['Change tone', 'Translate']) await page.getByRole('menuitem', { name }).hover();
+  // The pointer comes from beside the list, and no other entry lies on its way.
+  const translate = page.getByRole('menuitem', { name: 'Translate' });
+  for (const x of [20, 30]) await translate.hover({ position: { x, y: 10 } });
   // The pointer crosses what lies between the list and the submenu.
   const { x, y } = (await page.getByRole('menuitem', { name: 'Chinese' }).boundingBox())!;
   await page.mouse.move(x + 9, y + 16, { steps: 60 });

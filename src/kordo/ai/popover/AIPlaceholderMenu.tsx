@@ -86,7 +86,8 @@ export default function AIPlaceholderMenu({
   const isLow = top + highest > window.innerHeight;
   const place = { ...style, top: isLow ? Math.max(0, window.innerHeight - highest - margin) : top };
 
-  const enter = (_: MouseEvent, index: number) => {
+  const point = (_: MouseEvent, index: number) => {
+    if (open?.index === index) return;
     const entry = entryElement(list.current, index);
     const { submenus } = rows[index];
     if (!entry || !list.current || !submenus) setOpen(null);
@@ -118,7 +119,7 @@ export default function AIPlaceholderMenu({
         selected={open?.index ?? -1}
         list={list}
         style={{ maxHeight: highest }}
-        onEnter={enter}
+        onPoint={point}
         onScroll={() => setOpen(null)}
         onChoose={(event, index) => choose(event, rows[index])}
         titleOf={({ title }: Row) => title && <div className={classes.title}>{title}</div>}
@@ -130,7 +131,7 @@ export default function AIPlaceholderMenu({
           selected={-1}
           list={sublist}
           style={{ top: open.top, left: open.left }}
-          onEnter={() => {}}
+          onPoint={() => {}}
           onChoose={(event, index) => choose(event, submenu[index])}
         />
       )}

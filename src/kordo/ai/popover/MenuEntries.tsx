@@ -21,9 +21,9 @@ export interface MenuEntriesProps {
   list: RefObject<HTMLDivElement | null>;
   isSubmenu?: boolean;
   style?: React.CSSProperties;
-  onEnter: (event: MouseEvent, index: number) => void;
+  /** The pointer moves over an entry. */
+  onPoint: (event: MouseEvent, index: number) => void;
   onChoose: (event: MouseEvent, index: number) => void;
-  onMouseMove?: (event: MouseEvent) => void;
   onScroll?: () => void;
   /** What stands above an entry, and beside it. */
   titleOf?: (entry: AIMenuItem) => ReactNode;
@@ -36,9 +36,8 @@ export function MenuEntries({
   list,
   isSubmenu,
   style,
-  onEnter,
+  onPoint,
   onChoose,
-  onMouseMove,
   onScroll,
   titleOf,
   asideOf,
@@ -52,7 +51,6 @@ export function MenuEntries({
       tabIndex={-1}
       className={`${classes.list} ${isSubmenu ? classes.submenu : ''}`}
       style={style}
-      onMouseMove={onMouseMove}
       onScroll={onScroll}
       // The editor and the input keep their focus.
       onMouseDown={event => event.preventDefault()}
@@ -68,7 +66,7 @@ export function MenuEntries({
             aria-haspopup={entry.submenus ? 'menu' : undefined}
             aria-expanded={entry.submenus ? index === selected : undefined}
             className={`${classes.entry} ${index === selected ? classes.selected : ''}`}
-            onMouseEnter={event => onEnter(event, index)}
+            onMouseMove={event => onPoint(event, index)}
             onClick={event => onChoose(event, index)}
           >
             {entry.icon && <ScenarioIcon icon={entry.icon} />}

@@ -16,9 +16,8 @@ export function NestedMenu({ menu, onMenuClick, ...list }: NestedMenuProps) {
         {...list}
         selected={selection.item}
         list={menu.list}
-        onMouseMove={menu.trackPointer}
         onScroll={menu.placeSubmenu}
-        onEnter={(event, item) => menu.enter(event, { item, sub: -1 })}
+        onPoint={(event, item) => menu.point(event, { item, sub: -1 })}
         onChoose={(event, item) => {
           if (list.entries[item].submenus) menu.select({ item, sub: -1 });
           else onMenuClick(event.nativeEvent, list.entries[item]);
@@ -32,7 +31,7 @@ export function NestedMenu({ menu, onMenuClick, ...list }: NestedMenuProps) {
           list={menu.sublist}
           style={menu.submenuStyle}
           onScroll={menu.placeSubmenu}
-          onEnter={(event, sub) => menu.enter(event, { item: selection.item, sub })}
+          onPoint={(event, sub) => menu.point(event, { item: selection.item, sub })}
           onChoose={(event, sub) => onMenuClick(event.nativeEvent, submenu[sub])}
         />
       )}

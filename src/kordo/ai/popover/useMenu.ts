@@ -36,11 +36,11 @@ export function useMenu(entries: readonly AIMenuItem[], leftOf: (entry: HTMLElem
   }, [item, sub]);
 
   /** Entries that slide under a resting pointer aren't meant. */
-  const enter = (event: MouseEvent, next: MenuSelection) => {
+  const point = ({ clientX, clientY }: MouseEvent, next: MenuSelection) => {
     const { x, y } = pointer.current ?? {};
-    if (x === undefined || (x === event.clientX && y === event.clientY)) return;
-    pointer.current = { x: event.clientX, y: event.clientY };
-    select(next);
+    pointer.current = { x: clientX, y: clientY };
+    const isNew = next.item !== item || next.sub !== sub;
+    if (isNew && x !== undefined && (x !== clientX || y !== clientY)) select(next);
   };
 
   return {
@@ -53,11 +53,8 @@ export function useMenu(entries: readonly AIMenuItem[], leftOf: (entry: HTMLElem
       byKey.current = true;
       select(next);
     },
-    enter,
+    point,
     placeSubmenu,
-    trackPointer: ({ clientX, clientY }: MouseEvent) => {
-      pointer.current = { x: clientX, y: clientY };
-    },
     submenuStyle: place ?? ({ visibility: 'hidden' } as const),
   };
 }
