@@ -778,6 +778,40 @@ test.each(['kordo', 'dravo'])('who has answered a dialog goes on where they were
   await expect.poll(() => rename.evaluate(button => button === document.activeElement)).toBe(true);
 });
 
+test('what a phone offers for an empty note opens', async () => {
+  ({ guid } = await app.notes.create({ title: '', vqml: '<vq-note></vq-note>' }));
+  const tab = await context.newPage();
+  await tab.goto(`${app.address}#${guid}`);
+  await choose(tab, 'Size', 'phone');
+  const offer = (name: string) => tab.frameLocator('iframe').getByRole('button', { name, exact: true });
+  for (const name of ['Upload File', 'Audio Recording', 'Add Video'])
+    await Promise.all([tab.waitForEvent('filechooser'), offer(name).click()]);
+  for (const name of ['Ask AI to write', 'More', 'Apply Templates']) {
+    await offer(name).click();
+    await tab.getByRole('dialog').getByText('Cancel').click();
+  }
+});
+
+test('a link that is tapped on a phone is opened, changed and removed', async () => {
+  const vqml = '<vq-note><div>to <a href="https://a.example/">first</a></div></vq-note>';
+  ({ guid } = await app.notes.create({ title: 'Link', vqml }));
+  const tab = await openTab();
+  await choose(tab, 'Size', 'phone');
+  await tab.locator('iframe[src*=android]').waitFor();
+  const pick = async (entry: string) => {
+    await noteIn(tab).getByText('first').click();
+    await tab.getByRole('dialog').getByText(entry, { exact: true }).click();
+  };
+  const [page] = await Promise.all([context.waitForEvent('page'), pick('Open')]);
+  await page.close();
+  await pick('Edit');
+  await tab.getByRole('dialog').getByRole('textbox').fill('https://b.example/');
+  await tab.keyboard.press('Enter');
+  await expect.poll(stored).toContain('<a href="https://b.example/"');
+  await pick('Remove');
+  await expect.poll(stored).toMatch(/to first/);
+});
+
 test('the bar of a phone leads to a link and to the AI', async () => {
   const tab = await openTab();
   await choose(tab, 'Client', 'android');

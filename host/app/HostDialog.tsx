@@ -53,10 +53,11 @@ function HostDialog({ kind, request, answer }: Omit<OpenDialog, 'key'>) {
     else answer({ result: isMessage ? 'action' : 'confirmed' });
   };
   const options = request.options ?? [];
+  const title = request.titleText ?? request.messageText;
   return (
     <dialog ref={dialog} onCancel={() => answer({ result: 'cancelled' })}>
       <form onSubmit={confirm}>
-        <h2>{request.titleText ?? request.messageText}</h2>
+        {title && <h2>{title}</h2>}
         {request.bodyText && <p>{request.bodyText}</p>}
         {request.formElements?.map(element =>
           element.type === 'textInput' ? (
@@ -69,7 +70,12 @@ function HostDialog({ kind, request, answer }: Omit<OpenDialog, 'key'>) {
           ),
         )}
         {options.map(({ id, label }) => (
-          <button key={id} type="button" onClick={() => answer({ result: 'selected', selectedOptionId: id })}>
+          <button
+            key={id}
+            type="button"
+            className="choice"
+            onClick={() => answer({ result: 'selected', selectedOptionId: id })}
+          >
             {label}
           </button>
         ))}

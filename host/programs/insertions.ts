@@ -100,8 +100,9 @@ export function pickFile(host: EditorHost, accept = ''): void {
   input.click();
 }
 
-export async function editLink(host: EditorHost): Promise<void> {
-  const url = await askText(host.ask, 'Add a link', 'Address', 'https://');
+export async function editLink(host: EditorHost, address?: string): Promise<void> {
+  const title = address ? 'Edit the link' : 'Add a link';
+  const url = await askText(host.ask, title, 'Address', address ?? 'https://');
   if (url) host.VQ.execCommand('createlink', { url });
 }
 

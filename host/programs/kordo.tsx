@@ -8,6 +8,7 @@ import type { EditorHost, EditorOperations } from './editorHost';
 import { FormattingToolbar } from './FormattingToolbar';
 import {
   addMissingResources,
+  askAI,
   editLink,
   insertDropped,
   insertFiles,
@@ -209,6 +210,21 @@ const notifications: Listeners<KordoNotifications, EditorOperations> = {
     else if (values.length) paste(host, values);
   },
   openLink: info => openLink(info.href ?? info.url),
+  previewResource: ({ url }) => openLink(url),
+  /** A link that is tapped on a phone. */
+  async linkMenu({ href }, host) {
+    const options = ['Open', 'Edit', 'Remove'].map(id => ({ id, label: id }));
+    const { selectedOptionId: chosen } = await host.ask('showOptionsPopup', { titleText: href, options });
+    if (chosen === 'Open') openLink(href);
+    else if (chosen === 'Edit') await editLink(host, href);
+    else if (chosen === 'Remove') host.VQ.execCommand('unlink');
+  },
+  async showCodeblockMenu({ pos, hotLanguages }, host) {
+    const options = hotLanguages.map(id => ({ id, label: id }));
+    const request = { titleText: 'Language', options };
+    const { selectedOptionId: language } = await host.ask('showOptionsPopup', request);
+    if (language) host.VQ.execCommand('languageselect', { pos, language });
+  },
   // The native app looks the page up; this host stays on its machine and knows only the address.
   bookmark({ type, url }, host) {
     if (type !== 'insert' && type !== 'transform') return;
@@ -216,6 +232,11 @@ const notifications: Listeners<KordoNotifications, EditorOperations> = {
     host.VQ.execCommand('bookmark', title ? { type, url, title } : { type, error: { type: 'invalid' } });
   },
   selectResource: (info, host) => pickFile(host, info.accept),
+  // What a phone's page offers for an empty note, and leaves to the app.
+  insertVideo: (_, host) => pickFile(host, 'video/*'),
+  startrecordaudio: (_, host) => pickFile(host, 'audio/*'),
+  aiWriteButtonClick: (_, host) => askAI(host),
+  aiMoreButtonClick: (_, host) => askAI(host),
   fetchResourceState: ({ hash }, host) => addMissingResources(host, hash),
   resourcesChanged: (_, host) => addMissingResources(host),
   // The note holds no names.

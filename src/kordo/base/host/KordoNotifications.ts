@@ -12,8 +12,15 @@ export interface KordoNotifications {
   pasteRequested: object;
   createlink: object;
   openLink: { href?: string | null; url?: string };
+  linkMenu: { href: string };
+  showCodeblockMenu: { pos: number; hotLanguages: readonly string[] };
+  previewResource: { url?: string };
   bookmark: { type: string; url: string };
   selectResource: { accept?: string };
+  insertVideo: object;
+  startrecordaudio: object;
+  aiWriteButtonClick: object;
+  aiMoreButtonClick: object;
   fetchResourceState: { hash: string };
   rename: { hash: string; newname: string };
   openTemplate: object;
