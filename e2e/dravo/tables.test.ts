@@ -583,8 +583,12 @@ test("a double click on an entry of a cell's menu selects no word that stands be
 
 test('a wide smart table scrolls by itself, and leaves the text beside it in its place', async () => {
   const cells = '<td><div>a</div></td>'.repeat(20);
-  const table = `<table style="--vq-type:smarttable;"><tbody><tr>${cells}</tr></tbody></table>`;
-  await open({ rte: { vqml: `<vq-note><div>above</div>${table}</vq-note>`, active: false } });
+  const [many, few] = [cells, '<td><div>b</div></td>'.repeat(4)].map(
+    row => `<table style="--vq-type:smarttable;"><tbody><tr>${row}</tr></tbody></table>`,
+  );
+  await open({ rte: { vqml: `<vq-note><div>above</div>${many}${few}</vq-note>`, active: false } });
+  // Four narrow columns fit a phone.
+  expect((await box(cell('b').last())).width).toBeLessThan(80);
   await cell('a').last().scrollIntoViewIfNeeded();
   expect((await box(cell('a').last())).x).toBeLessThan(900);
   // A word has room in each of its columns.
