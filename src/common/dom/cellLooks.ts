@@ -1,4 +1,6 @@
-const cellRule = /\.((?:xl|font|[ps])\d+)\s*\{([^{}]*)\}/g;
+import { codeFont } from './codeFont';
+
+const cellRule = /\.((?:xl|font|[ps]|li)\d+)\s*\{([^{}]*)\}/g;
 
 /**
  * Excel writes what its cells look like, bold ones and coloured ones, into rules for their classes, and a Mac's own
@@ -6,7 +8,10 @@ const cellRule = /\.((?:xl|font|[ps])\d+)\s*\{([^{}]*)\}/g;
  */
 export function readCellLooks(root: ParentNode): void {
   for (const { textContent } of root.querySelectorAll('style'))
-    for (const [, name, looks] of textContent!.matchAll(cellRule))
+    for (const [, name, looks] of textContent!.matchAll(cellRule)) {
+      // On a Mac each line names its font. Code keeps it, other text takes the note's.
+      const own = codeFont.test(looks) ? looks : looks.replace(/\bfont:[^;]*/, '');
       for (const part of root.querySelectorAll<HTMLElement>(`.${name}`))
-        part.style.cssText = `${looks};${part.style.cssText}`;
+        part.style.cssText = `${own};${part.style.cssText}`;
+    }
 }

@@ -1,4 +1,5 @@
 import { parseColour, toHsl } from '../../../common/colour/parseColour';
+import { codeFont } from '../../../common/dom/codeFont';
 import { colorPickerPalette } from '../../../common/ui/menu/colourSwatches';
 import { isTd } from '../dom/nodeKinds';
 import { BORDER_COLOR, BORDER_COLOR_DARK } from '../structure/tableDefs';
@@ -147,7 +148,6 @@ function isNearGrey(text: string): boolean {
 
 const keepsColours =
   'vq-codeblock, vq-table, table, pre, .vq-code, [data-vq-codeblock], [style*="white-space: pre"]';
-export const codeFont = /monospace|menlo|monaco|consolas|courier|fira code|source code|sfmono/i;
 
 const isInKept = (element: HTMLElement) => {
   for (let at: HTMLElement | null = element; at; at = at.parentElement)

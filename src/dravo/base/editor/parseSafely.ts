@@ -45,7 +45,7 @@ function keepHostFiles(content: DocumentFragment, told: readonly unknown[]): voi
  * is dragged out of the newer editor has its ticks on the items.
  */
 function withBoxesAndLooks(markup: string): string {
-  if (!/<input|aria-checked|data-todo|\.(?:xl|[ps])\d+\s*\{/i.test(markup)) return markup;
+  if (!/<input|aria-checked|data-todo|\.(?:xl|[ps]|li)\d+\s*\{/i.test(markup)) return markup;
   const content = parseInert(markup);
   for (const item of content.querySelectorAll('ul[data-todo] > li'))
     item.setAttribute('aria-checked', String(item.getAttribute('data-checked') === 'true'));

@@ -51,9 +51,9 @@ function stylesFor(element: HTMLElement): readonly string[] {
 
 /** Of another page's styles only those stay that one could have chosen here, and those of our other editor. */
 export function keepNoteStyles(root: ParentNode): void {
-  // Without the distance of a paragraph it is a line.
+  // Without the distance of a paragraph it is a line. Outlook writes "0.0001pt".
   for (const line of root.querySelectorAll('p'))
-    if ([line.style.marginTop, line.style.marginBottom].every(margin => Number.parseFloat(margin) === 0))
+    if ([line.style.marginTop, line.style.marginBottom].every(margin => Number.parseFloat(margin) < 0.01))
       changeTagName(line, 'div');
   for (const element of root.querySelectorAll<HTMLElement>('[style]')) {
     const { style } = element;

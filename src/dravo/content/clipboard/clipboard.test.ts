@@ -247,14 +247,18 @@ test.each<[string, string, string | object, string]>([
   [
     'paragraphs without a distance, one of them a blank',
     lines('|'),
-    '<p style="margin:0pt">1</p><p style="margin:0pt"><span style="white-space:pre-wrap"> </span></p><p style="margin:0pt">2</p>',
+    '<p style="margin:0pt">1</p><p style="margin:0pt"><span style="white-space:pre-wrap"> </span></p><p style="margin:0in 0in .0001pt">2</p>',
     lines('1', '\u00a0', '2|'),
   ],
   [
     'lines and words of a Mac’s own programs',
     lines('|'),
-    '<style>p.p1 {margin: 0.0px 0.0px 0.0px 0.0px} span.s1 {text-decoration: underline}</style><p class="p1">1</p><p class="p1"><span class="s1">2</span></p>',
-    lines('1', '<span style="text-decoration: underline;">2</span>|'),
+    '<style>p.p1 {margin: 0.0px 0.0px 0.0px 0.0px; font: 12.0px Helvetica} p.p2 {margin: 0.0px; font: 12.0px Menlo} span.s1 {text-decoration: underline}</style><p class="p1">1</p><p class="p1"><span class="s1">2</span></p><p class="p2">3</p>',
+    lines(
+      '1',
+      '<span style="text-decoration: underline;">2</span>',
+      '<span style="font-family: Menlo; font-size: 12px;">3</span>|',
+    ),
   ],
   [
     'office lists around a heading',
