@@ -34,6 +34,17 @@ function leaveLinkAtItsEnd(text: Text): void {
   if (!String(rest)) link.after(text);
 }
 
+/** What can be switched on, where nothing is. */
+const plain: Partial<InlineStyle> = {
+  bold: false,
+  italic: false,
+  underline: false,
+  strikethrough: false,
+  subscript: false,
+  superscript: false,
+  highlight: false,
+};
+
 const textInputs = ['insertText', 'insertReplacementText', 'insertFromComposition'];
 
 /**
@@ -65,7 +76,8 @@ export class CaretFormat {
 
   /** What was chosen for the next letter. Undefined: it gets what the text there has. */
   chosen<Name extends keyof InlineStyle>(name: Name): InlineStyle[Name] | undefined {
-    return this.place ? this.choice[name] : undefined;
+    if (!this.place) return undefined;
+    return this.choice[name] ?? (this.formatting?.length === 0 ? plain[name] : undefined);
   }
 
   choose(change: Partial<InlineStyle>): void {

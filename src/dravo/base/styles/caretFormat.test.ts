@@ -97,6 +97,7 @@ test.each([
   ['ab<b>cd|</b>', ['{Backspace}{Backspace}{Backspace}', 'X'], 'aX'],
   ['a<b>cd|</b>', ['{Backspace}{Backspace}{Backspace}', 'X'], 'X'],
   ['ab <b>cd|</b>', ['{Backspace}{Backspace}', '!bold', 'X'], 'ab X'],
+  ['<b>ab</b>x|', ['{Backspace}', '!bold', 'X'], 'abX{bold}'],
   // So an iPhone writes each Korean syllable.
   ['<b>ab|</b>', ['!bold', 'ㅎ', '{Backspace}', '하'], 'ab{bold}하'],
   ['ab <a href="https://a.example/">cd|</a>', ['{Backspace}{Backspace}', 'X'], 'ab X'],
