@@ -106,6 +106,30 @@ test('a picture that is selected is printed without its tools and frame', async 
   await page.close();
 });
 
+const wideTable = (attributes: string) => {
+  const columns = '<col style="width: 150px;"/>'.repeat(8);
+  const row = `<tr>${'<td><div>cell</div></td>'.repeat(8)}</tr>`;
+  return `<table ${attributes}><colgroup>${columns}</colgroup><tbody>${row.repeat(30)}</tbody></table>`;
+};
+
+test.each([
+  ['thirty lines', '<div>Some words on paper</div>'.repeat(29)],
+  ['a wide table, whole', wideTable('')],
+  ['a table as wide as the window', wideTable('style="--vq-fitwindow:true;"')],
+])('a sheet of paper takes %s, however wide the window is', async (_, blocks) => {
+  const editor = await EditorPage.open(browser, 'mac', { viewport: { width: 1600, height: 900 } });
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(note(blocks, '<div>below</div>'));
+  await editor.call('execCommand', 'printmode', true);
+  const left = (selector: string) => page.locator(selector).evaluate(box => box.getBoundingClientRect().left);
+  if (blocks.includes('<table'))
+    await expect.poll(() => left('vq-note table')).toBeCloseTo(await left('text=below'), 0);
+  const paper = await page.pdf({ format: 'A4', margin: { top: 40, right: 40, bottom: 40, left: 40 } });
+  expect(paper.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(1);
+  await page.close();
+});
+
 test('print mode that comes in one go with the note draws the cards far below the window', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   const file = `<vq-media type="text/plain" hash="${'a'.repeat(32)}"/>`;

@@ -95,6 +95,7 @@ export const own = [
   'vertical-align',
   'width',
   'z-index',
+  'zoom',
 ];
 
 type Dependent = readonly [on: string, unless: string, properties: readonly string[]];

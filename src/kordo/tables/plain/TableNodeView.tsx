@@ -7,7 +7,6 @@ import '../shared/tables.css';
 /** A plain table in the note. */
 export class TableNodeView extends TableFrame {
   protected readonly controls = make('ui-table', '', true);
-  protected readonly printOrigin = 'top';
 
   constructor(
     node: Node,

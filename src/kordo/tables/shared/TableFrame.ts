@@ -129,8 +129,6 @@ export abstract class TableFrame implements NodeView {
   protected abstract adornments(wantsControls: boolean): ReactNode;
   /** Margins, and what else follows the options. */
   protected abstract layOut(): void;
-  /** The edge that stays in place when the table is made smaller for paper. */
-  protected abstract readonly printOrigin: 'top' | 'bottom';
 
   get editable(): boolean {
     return this.view.editable;
@@ -260,7 +258,7 @@ export abstract class TableFrame implements NodeView {
 
   private applyPrintMode(isOn: boolean): void {
     this.controls.style.width = isOn ? `${this.options.totalWidth}px` : '';
-    fitToPaper(this, this.printOrigin, isOn);
+    fitToPaper(this, isOn);
   }
 
   private hover(isHovered: boolean): void {

@@ -64,7 +64,8 @@ export function readTableOptions(
       return typeof top === 'number' && isMine(top);
     });
   return {
-    availableWidth: fullWidth || before?.availableWidth || 0,
+    // Paper ends with the note.
+    availableWidth: (node.attrs.printMode ? noteWidth : fullWidth) || before?.availableWidth || 0,
     noteWidth: noteWidth || before?.noteWidth || 0,
     colWidths,
     totalWidth: colWidths.reduce((sum, width) => sum + width, 0),

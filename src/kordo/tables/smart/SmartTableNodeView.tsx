@@ -53,7 +53,6 @@ const doubleTapTime = 300;
 /** A smart table in the note: its cells, the heads of its columns and the figures under them. */
 export class SmartTableNodeView extends TableFrame {
   protected readonly controls = make('ui-smarttable', '', true);
-  protected readonly printOrigin = 'bottom';
   private readonly inner = make('div', 'smarttableInner');
   private colCalculateCache?: { node: Node; statistics: ColumnStatistics[] };
   /** Where the title of a column is being written. It stands outside of the table. */
