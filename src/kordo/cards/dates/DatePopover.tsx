@@ -41,9 +41,11 @@ function DatePicker({ pos, type, timestamp, task, callback }: DatetimePopoverSta
           close();
         }}
       >
-        <button type="submit" className={`${form.button} ${form.primary}`}>
-          {kordoL10n.t('date popover ok')}
-        </button>
+        <div className={form.actions}>
+          <button type="submit" className={`${form.button} ${form.primary}`}>
+            {kordoL10n.t('date popover ok')}
+          </button>
+        </div>
       </DateForm>
     </FloatingPanel>
   );
