@@ -644,27 +644,32 @@ test('a file that is still on its way as one turns to another note comes into it
   await tab.getByRole('alert').waitFor({ state: 'detached' });
 });
 
-test('a note is printed whole, also what is folded', async () => {
+test('a note is printed whole, also what is folded, and dark on white', async () => {
   const vqml = '<vq-note><div>first</div><h2>Head</h2><div>hidden</div></vq-note>';
   ({ guid } = await app.notes.create({ title: 'Folded', vqml }));
   const tab = await openTab();
+  await tab.getByLabel('Dark').click();
+  const darkPage = tab.frameLocator('iframe').locator('html[data-theme=dark]');
+  await darkPage.waitFor();
   const hidden = noteIn(tab).getByText('hidden');
   await noteIn(tab).getByText('Head', { exact: true }).hover();
   await noteIn(tab).locator('.heading-arrow').first().click();
   await hidden.waitFor({ state: 'hidden' });
   const printing = noteIn(tab).evaluate(
     (note: HTMLElement) =>
-      new Promise<boolean | undefined>(resolve => {
+      new Promise<unknown[]>(resolve => {
         window.print = () => {
           const lines = [...note.querySelectorAll('div')];
-          resolve(lines.find(line => line.textContent === 'hidden')?.checkVisibility());
+          const isWhole = lines.find(line => line.textContent === 'hidden')?.checkVisibility();
+          resolve([isWhole, document.documentElement.dataset.theme]);
           window.dispatchEvent(new Event('afterprint'));
         };
       }),
   );
   await tab.getByRole('button', { name: 'Print', exact: true }).click();
-  expect(await printing).toBe(true);
+  expect(await printing).toEqual([true, 'light']);
   await hidden.waitFor({ state: 'hidden' });
+  await darkPage.waitFor();
 });
 
 test('an export that fails says so, and leaves the note as one writes it', async () => {

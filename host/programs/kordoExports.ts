@@ -45,9 +45,15 @@ function whenDrawn(host: EditorHost, run: () => void): void {
   host.VQ.execCommand('snapshotStart', { title: host.note?.title });
 }
 
+/** The note as one writes it. */
+function endDrawing(host: EditorHost): void {
+  host.VQ.execCommand('snapshotFinish');
+  host.VQ.execCommand('darkmode', host.settings.darkmode);
+}
+
 export function onSnapshotReady({ success }: KordoNotifications['snapshotReady'], host: EditorHost): void {
   if (success) waiting.get(host.page)?.();
-  else host.VQ.execCommand('snapshotFinish');
+  else endDrawing(host);
 }
 
 /** Pictures have their size in the document only where the page has drawn them. */
@@ -58,15 +64,16 @@ export function exportWord(host: EditorHost): void {
     } catch {
       void host.ask('showConfirmAlert', { titleText: 'The note could not be exported', cancelText: 'Close' });
     } finally {
-      host.VQ.execCommand('snapshotFinish');
+      endDrawing(host);
     }
   });
 }
 
-/** Paper has nothing folded, scrolled or still to be drawn. */
+/** Paper is white, and has nothing folded, scrolled or still to be drawn. */
 export function printNote(host: EditorHost): void {
+  host.VQ.execCommand('darkmode', false);
   whenDrawn(host, () => {
-    host.page.addEventListener('afterprint', () => host.VQ.execCommand('snapshotFinish'), { once: true });
+    host.page.addEventListener('afterprint', () => endDrawing(host), { once: true });
     host.page.print();
   });
 }
@@ -83,7 +90,7 @@ export function onSnapshotData(page: KordoNotifications['snapshotData'], host: E
   const taken = pictures.get(host.page) ?? [];
   if (page.success) taken.push(page.data);
   if (page.success && page.pageIndex < page.pageTotal) return;
-  host.VQ.execCommand('snapshotFinish');
+  endDrawing(host);
   taken.forEach((picture, index) => {
     const bytes = bytesOf(picture.replace(/^data:image\/png;base64,/, ''));
     download(`${nameOf(host)} ${index + 1}.png`, new Blob([bytes], { type: 'image/png' }));
