@@ -49,6 +49,11 @@ function markWrap({ type, attrs }: Mark): Wrap | null {
       return ['<u>', '</u>'];
     case 'strikethrough':
       return ['<s>', '</s>'];
+    // 10² is not 102.
+    case 'superscript':
+      return ['<sup>', '</sup>'];
+    case 'subscript':
+      return ['<sub>', '</sub>'];
     case 'link':
       return addressRuns(attrs.href) ? null : [`<a href="${escapeAttribute(attrs.href)}">`, '</a>'];
     case 'code':

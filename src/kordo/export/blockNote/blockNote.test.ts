@@ -35,6 +35,7 @@ const file = (filesize: number) => make('file', [], { filename: 'a "b"', hash: '
 test.each<[string, Node[], string]>([
   ['nothing for empty lines', [p(), p()], '<div class="brimleaf"></div>'],
   ['marks from the inside out', [p([marked('a', 'bold', 'italic')])], '<i><b>a</b></i>'],
+  ['raised and lowered text', [p(['10', marked('2', 'superscript')])], '10<sup>2</sup>'],
   [
     'a map, escaped once',
     [make('baidumap', [], { mapType: 'poi', poiName: 'A & B', baiduLink: 'https://m/?a=1&b="2"' })],
@@ -92,6 +93,17 @@ it('brings the style of code once', () => {
     true,
     false,
   ]);
+});
+
+it('shows a long line of code above the next one', () => {
+  const shown = document.body.appendChild(document.createElement('div'));
+  shown.style.width = '300px';
+  shown.innerHTML = write(make('codeblock', `${'word '.repeat(40)}\nnext`, { meta: { showLine: true } }));
+  const [long, next] = shown.querySelectorAll('.cm-line');
+  const words = new Range();
+  words.selectNodeContents(long);
+  expect(words.getBoundingClientRect().bottom).toBeLessThanOrEqual(next.getBoundingClientRect().top);
+  shown.remove();
 });
 
 it('draws emojis for Windows', () => {

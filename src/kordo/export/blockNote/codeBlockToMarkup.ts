@@ -5,14 +5,20 @@ import { escapeText } from './blockNoteText';
 /** Of one line in the presentation, in pixels. */
 const lineHeight = 28;
 
+/**
+ * A line is as high as it needs where it is shown, which wraps elsewhere than the page: so each counts itself, and the
+ * column of numbers is left out.
+ */
 const codeStyle = [
   'code-block{display:block}',
   '.cm-container{border:1px solid #e9e9ec;border-radius:6px;overflow:hidden;background:#f7f7f9}',
   '.cm-title{padding:8px 12px;font-weight:600}',
   '.cm-scroller{display:flex;font-family:Menlo,Consolas,monospace;font-size:18px}',
-  `.cm-line,.cm-gutterElement{line-height:${lineHeight}px;white-space:pre-wrap;overflow-wrap:anywhere}`,
-  '.cm-line{padding:0 12px}',
-  '.cm-gutterElement{padding:0 4px 0 12px;text-align:right;color:#8a8a92}',
+  `.cm-line{position:relative;height:auto!important;padding:0 12px;line-height:${lineHeight}px;white-space:pre-wrap;overflow-wrap:anywhere}`,
+  '.cm-gutters{display:none}',
+  '.cm-gutters+.cm-content{counter-reset:line}',
+  '.cm-gutters+.cm-content .cm-line{padding-left:64px}',
+  '.cm-gutters+.cm-content .cm-line::before{position:absolute;left:0;width:48px;text-align:right;color:#8a8a92;counter-increment:line;content:counter(line)}',
   '.cm-content{flex:1;min-width:0}',
 ].join('');
 
