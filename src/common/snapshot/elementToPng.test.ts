@@ -21,6 +21,11 @@ test('a list has its own numbers, and only the look that it has on the page', as
   expect(await picture(list(bare))).toBe(await picture('<div><div>x</div></div>'));
 });
 
+test('a slider is drawn as one', async () => {
+  const slider = (colour: string) => `<input type="range" value="70" style="accent-color: ${colour}"/>`;
+  expect(await picture(slider('red'))).not.toBe(await picture(slider('blue')));
+});
+
 test('a picture that shows is drawn, though its address leads to a login page by now', async () => {
   const shown = new Image(9, 9);
   shown.src = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';

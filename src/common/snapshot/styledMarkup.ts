@@ -43,6 +43,8 @@ class MarkupWriter {
     else if (element instanceof HTMLImageElement) this.picture(element.src, style, around, element);
     else if (element instanceof HTMLCanvasElement) this.canvas(element, style, around);
     else if (element instanceof HTMLVideoElement) this.picture(element.poster, style, around);
+    else if (element instanceof HTMLInputElement && element.type === 'range')
+      this.slider(element, style, around);
     else await this.box(element, style, around);
   }
 
@@ -115,6 +117,13 @@ class MarkupWriter {
       // It holds a picture of another origin.
     }
     this.picture(data, style, around);
+  }
+
+  /** The browser draws it there, too. */
+  private slider({ min, max, value }: HTMLInputElement, style: Style, around: Style | null): void {
+    const look = `;accent-color:${style.getPropertyValue('accent-color')};-webkit-appearance:auto;appearance:auto`;
+    const bounds = ` min="${escapeMarkup(min)}" max="${escapeMarkup(max)}" value="${escapeMarkup(value)}"`;
+    this.parts.push(`<input type="range"${bounds}${this.styleAttribute(style, around, look)}/>`);
   }
 
   /** Symbols of the page's sprite travel with the drawing that shows them. */
