@@ -71,8 +71,9 @@ function handDown(element: Element, around: Looks, names = inherited): Looks {
   let moved = names;
   if (names === inherited) {
     indent += indentOf(element, style);
-    moved = [...names, ...sides, 'background'];
+    moved = [...names, ...sides];
   }
+  if (names.includes('background-color')) moved = [...moved, 'background'];
   const kept = style && moved.reduce(removeStyleProperty, openFont(style));
   if (kept !== style) setStyle(element, kept ?? '');
   return { declared, indent };
@@ -122,6 +123,13 @@ function spreadInTable(table: HTMLTableElement, { declared }: Looks): void {
   const { 'background-color': ground, 'font-size': size, color, ...others } = declared;
   if (ground && !ownValue(styleOf(table), 'background-color', declared))
     setStyle(table, setStyleProperty(styleOf(table), 'background-color', ground));
+  // Rows have colours in a note, the head in which they stand has none.
+  for (const section of table.querySelectorAll<HTMLTableSectionElement>(
+    ':scope > :is(thead, tbody, tfoot)[style]',
+  )) {
+    const colours = handDown(section, nothing, ['background-color', 'color']);
+    for (const row of section.rows) takeOver(row, colours);
+  }
   for (const row of table.rows) {
     // The table and its head keep a size of their own; that of a row goes to its cells.
     const isSized = [table, row.parentElement!].some(ownSize);

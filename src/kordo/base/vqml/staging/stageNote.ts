@@ -4,7 +4,7 @@ import { escapeMarkup } from '../../../../common/text/escapeMarkup';
 import { withoutBreakEnds } from '../../../../common/text/withoutBreakEnds';
 import { moveChildren, replaceWithAll } from '../../page/domNodes';
 import type { HeadInfo } from '../../tables/headInfos';
-import { getStyleProperty, removeStyleProperty, setStyleProperty, styleValue } from '../styles';
+import { getStyleProperty, setStyleProperty } from '../styles';
 import { unknownElements } from '../unknownElements';
 import { normalizeCodeblockDivs } from './codeBlocks';
 import { collapseWhitespace } from './collapseWhitespace';
@@ -37,25 +37,6 @@ function completeHeadInfos(container: Element): void {
     } catch (error) {
       // The parser's message quotes the table's own text.
       log.error('处理列头信息失败', (error as Error).name);
-    }
-  }
-}
-
-/** Rows have colours here, the parts of a table have none: there that would become one of the letters. */
-function handGroundToRows(container: Element): void {
-  for (const part of container.querySelectorAll<HTMLTableSectionElement>(
-    ':is(thead, tbody, tfoot)[style*="background"]',
-  )) {
-    const style = part.getAttribute('style');
-    const ground = styleValue(style, 'background-color');
-    part.setAttribute(
-      'style',
-      removeStyleProperty(removeStyleProperty(style, 'background'), 'background-color'),
-    );
-    for (const row of part.rows) {
-      const own = row.getAttribute('style');
-      if (ground && !styleValue(own, 'background-color'))
-        row.setAttribute('style', setStyleProperty(own, 'background-color', ground));
     }
   }
 }
@@ -120,7 +101,6 @@ export function stageNote(markup: string): HTMLElement {
   convertPreformatted(container);
   if (/>[ \t\r\n\f]+</.test(markup)) removeLayoutSpace(container);
   if (/\s(?:v?align|bgcolor)\s*=/i.test(markup)) oldAttributesAsStyles(container);
-  handGroundToRows(container);
   freeTextBesideChips(container);
   partFromMeetings(container);
   setUnknownAside(container);
