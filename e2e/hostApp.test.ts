@@ -684,11 +684,15 @@ test('an export that fails says so, and leaves the note as one writes it', async
   await tab.frameLocator('iframe').locator('body:not(.snapshotShare)').waitFor();
 });
 
-test('a stored file counts as stored, however its note was written', async () => {
+async function storeFile(): Promise<void> {
   const hash = await app.notes.addResource(Buffer.from('tea'));
   const file = { hash, url: `/resources/${hash}`, filename: 'tea.txt', mime: 'text/plain', filesize: 3 };
   const vqml = `<vq-note><div>first</div><vq-media hash="${hash}" type="text/plain"/></vq-note>`;
   await app.notes.update(guid, { from: undefined, vqml, resources: { [hash]: file } });
+}
+
+test('a stored file counts as stored, however its note was written', async () => {
+  await storeFile();
   await write(await openTab(), '!');
   await expect.poll(stored).toMatch(/first!.*--vq-uploadstate:uploaded/);
 });
@@ -815,6 +819,21 @@ test('a link that is tapped on a phone is opened, changed and removed', async ()
   await expect.poll(stored).toContain('<a href="https://b.example/"');
   await pick('Remove');
   await expect.poll(stored).toMatch(/to first/);
+});
+
+test('the menu of a file on a phone opens and deletes it', async () => {
+  await storeFile();
+  const tab = await openTab();
+  await choose(tab, 'Size', 'phone');
+  await tab.locator('iframe[src*=android]').waitFor();
+  const pick = async (entry: string) => {
+    await noteIn(tab).locator('[data-attachment-menu=true]').click();
+    await tab.getByRole('dialog').getByText(entry).click();
+  };
+  // What a browser doesn't show is saved.
+  await Promise.all([context.waitForEvent('page'), pick('Open')]);
+  await pick('Delete');
+  await expect.poll(stored).not.toContain('vq-media');
 });
 
 test('the bar of a phone leads to a link and to the AI', async () => {

@@ -186,6 +186,11 @@ function nameWriters(host: EditorHost, here: readonly { userID?: string | number
   host.VQ.execCommand('setContactMembers', { members });
 }
 
+async function choose(host: EditorHost, titleText: string, entries: readonly string[]) {
+  const options = entries.map(id => ({ id, label: id }));
+  return (await host.ask('showOptionsPopup', { titleText, options })).selectedOptionId;
+}
+
 const notifications: Listeners<KordoNotifications, EditorOperations> = {
   styleChanged: (info, host) => host.setToolbarState(info),
   snapshotReady: onSnapshotReady,
@@ -211,18 +216,20 @@ const notifications: Listeners<KordoNotifications, EditorOperations> = {
   },
   openLink: info => openLink(info.href ?? info.url),
   previewResource: ({ url }) => openLink(url),
-  /** A link that is tapped on a phone. */
+  // A phone's app draws the menus of what is tapped.
   async linkMenu({ href }, host) {
-    const options = ['Open', 'Edit', 'Remove'].map(id => ({ id, label: id }));
-    const { selectedOptionId: chosen } = await host.ask('showOptionsPopup', { titleText: href, options });
+    const chosen = await choose(host, href, ['Open', 'Edit', 'Remove']);
     if (chosen === 'Open') openLink(href);
     else if (chosen === 'Edit') await editLink(host, href);
     else if (chosen === 'Remove') host.VQ.execCommand('unlink');
   },
+  async attachementMenu({ hash = '', filename = '' }, host) {
+    const chosen = await choose(host, filename, ['Open', 'Delete']);
+    if (chosen === 'Open') openLink(host.note?.resources?.[hash]?.url);
+    else if (chosen === 'Delete') host.VQ.execCommand('delete');
+  },
   async showCodeblockMenu({ pos, hotLanguages }, host) {
-    const options = hotLanguages.map(id => ({ id, label: id }));
-    const request = { titleText: 'Language', options };
-    const { selectedOptionId: language } = await host.ask('showOptionsPopup', request);
+    const language = await choose(host, 'Language', hotLanguages);
     if (language) host.VQ.execCommand('languageselect', { pos, language });
   },
   // The native app looks the page up; this host stays on its machine and knows only the address.

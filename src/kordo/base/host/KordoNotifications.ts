@@ -13,6 +13,7 @@ export interface KordoNotifications {
   createlink: object;
   openLink: { href?: string | null; url?: string };
   linkMenu: { href: string };
+  attachementMenu: { hash?: string; filename?: string; pos: number; rect: object };
   showCodeblockMenu: { pos: number; hotLanguages: readonly string[] };
   previewResource: { url?: string };
   bookmark: { type: string; url: string };
