@@ -197,7 +197,8 @@ export function App() {
     const { newNote = {} } = programs.find(candidate => candidate.id === id) ?? {};
     typeAhead();
     let guid: string | undefined;
-    await show(async () => {
+    // Where one can write: the links of a note take no text.
+    await change(program.opens ? {} : { program: 'kordo' }, async () => {
       ({ guid } = await notesClient.create(newNote));
       return guid;
     });
