@@ -21,6 +21,7 @@ import {
 } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
 import { leadsAway } from '../page/leadsAway';
+import { mailList } from '../page/mailList';
 import { sumOf } from '../page/sumOf';
 import { isLargePicture } from '../utils/waitingPicture';
 import type { SearchEngine } from './searchEngines';
@@ -105,7 +106,7 @@ export function getCommonAncestor(nodes: readonly Node[]): Node | null {
 
 const letters = (node: Node) => (textContent(node) ?? '').replace(/\s+/g, '').length;
 
-const menus = 'nav, footer, [role=navigation], [role=contentinfo], [role=listbox]';
+const menus = () => `nav, footer, [role=navigation], [role=contentinfo], ${mailList(document)}`;
 /** Mail in the browser has a folder or another mail for each. */
 const links = 'a, [role=treeitem], [role=option]';
 const mostLinksInArticle = 4;
@@ -113,7 +114,7 @@ const leastSentence = 40;
 
 /** Whether the box holds the menu or the foot of the whole site: those of an article name its chapters or topics. */
 const holdsSite = (box: Element, article: Element, mostLinks = mostLinksInArticle) =>
-  [...queryAll(box, menus)].some(
+  [...queryAll(box, menus())].some(
     part =>
       !contains(article, part) && !closest(part, 'article, main') && queryAll(part, links).length > mostLinks,
   );
@@ -122,15 +123,17 @@ const precedes = (one: Element, other: Element) =>
   one.compareDocumentPosition(other) === Node.DOCUMENT_POSITION_FOLLOWING;
 
 /** Whether more than the site's menu stands between the title and the article, such as what that is about. */
-const introduces = (box: Element, title: Element, article: Element) =>
-  [...queryAll(box, '*')].some(
+function introduces(box: Element, title: Element, article: Element): boolean {
+  const others = `${menus()}, script, style`;
+  return [...queryAll(box, '*')].some(
     part =>
       precedes(title, part) &&
       precedes(part, article) &&
-      !closest(part, `${menus}, script, style`) &&
-      !queryFirst(part, `${menus}, script, style`) &&
+      !closest(part, others) &&
+      !queryFirst(part, others) &&
       (isLargePicture(part) || letters(part) >= leastSentence),
   );
+}
 
 /** The page's first heading that is seen, and isn't the site's name. */
 const findTitle = () =>
@@ -154,10 +157,9 @@ function withTitle(article: Element): Element {
 // biome-ignore lint/performance/useDomNodeTextContent: pages carry scripts and data in their body.
 const shownLength = (element: Element) => (element as HTMLElement).innerText.length;
 
-const besides = `${menus}, header, aside, [role=banner], [role=dialog]`;
-
 /** How much of the article stands neither in its main part nor in those of the site, such as what it asks first. */
 function lengthBeside(article: Element, main: Element): number {
+  const besides = `${menus()}, header, aside, [role=banner], [role=dialog]`;
   const parts = [...queryAll<HTMLElement>(article, besides)].filter(
     part => part.offsetHeight > 0 && !contains(part, main) && !contains(main, part),
   );

@@ -71,6 +71,9 @@ test('the article has the page’s title and what stands between the two, but no
     chooseArticle(found(document.getElementById('story') as Element), undefined, host()).article.id;
   document.body.innerHTML = `<div id="page"><h1><a href="/">Paper</a></h1><div id="a">${title}${story}</div></div>`;
   expect(choose()).toBe('a');
+  const slider = `<div role="listbox">${'<a href="/boat">Boat</a>'.repeat(6)}</div>`;
+  document.body.innerHTML = `<div id="page"><div id="a"><h1>Tide</h1>${slider}${story}</div></div>`;
+  expect(choose()).toBe('a');
   document.body.innerHTML = `<div id="page">${title}${story}<div>${text.repeat(20)}</div></div>`;
   expect(choose()).toBe('story');
   document.body.innerHTML = title + story;

@@ -1,4 +1,5 @@
-import { documentOf, isElement, matches, nodeValue, parentNode, queryFirst } from '../page/dom';
+import { documentOf, isElement, matches, nodeValue, parentNode, queryAll, queryFirst } from '../page/dom';
+import { pictureToStandIn } from '../utils/waitingPicture';
 import { nodeAllowed, transformNode } from './vocabulary';
 
 /** Whether a clip has any words of the element: those of most buttons, and what a drawing is called, stay out. */
@@ -19,4 +20,5 @@ export const isListOfSigns = (element: Element) =>
   matches(element, 'ul, ol, li') &&
   queryFirst(element, 'button, svg, i') !== null &&
   queryFirst(element, 'img, video, audio, canvas, iframe') === null &&
-  !hasWords(element);
+  !hasWords(element) &&
+  ![...queryAll(element, '*')].some(pictureToStandIn);

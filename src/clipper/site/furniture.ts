@@ -1,5 +1,6 @@
 import { closest, contains, getAttribute, matches, queryAll } from '../page/dom';
 import { leadsAway, textLength } from '../page/leadsAway';
+import { mailList } from '../page/mailList';
 import { sumOf } from '../page/sumOf';
 import { headings, leastParagraph, titlesIn } from './Content';
 import type { QZClipperBridge } from './QZClipperBridge';
@@ -115,10 +116,10 @@ export function furnitureTest(patterns: Patterns, root: Element): (element: Elem
     patterns.nodeReservePattern(),
     zhihu ? patterns.okMaybeItsACandidateForZhihuPattern() : '',
   );
+  const menus = `nav, [role=navigation], ${mailList(root)}`;
   return element => {
     if (!matches(element, boxes) || closest(element, 'pre, code')) return false;
-    // Beside a mail stands the list of all others.
-    if (matches(element, 'nav, [role=navigation], [role=listbox]')) return true;
+    if (matches(element, menus)) return true;
     const isNamed = (names: string) => unlikely.test(names) && !maybe.test(names);
     if (!isNamed(namesWithin(element, title)) || isPartOfText(element, title) || holdsArticle(element))
       return false;

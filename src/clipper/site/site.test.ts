@@ -447,6 +447,13 @@ test('a short mail comes without the list of others beside it', () => {
   expect([content.includes('third stone'), content.includes('ferry')]).toEqual([true, false]);
 });
 
+test('an article keeps a slider of pictures, which has the role of a list of mails', () => {
+  const boat =
+    '<div role="option"><a href="/boat"><img width="600" height="400" src="/boat.jpg">Boat</a></div>';
+  document.body.innerHTML = `<div><h1>Tide</h1>${tides.repeat(3)}<div role="listbox">${boat.repeat(6)}</div>${tides.repeat(3)}</div>`;
+  expect(extension.clipArticle().content.match(/<img/g)).toHaveLength(6);
+});
+
 test('an article that is a table of words has its rows and cells', () => {
   const row =
     '<tr><td>Ebb</td><td>Twice a day the sea leaves the harbour, and the boats that wait.</td></tr>';
