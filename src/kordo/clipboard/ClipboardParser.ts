@@ -116,9 +116,12 @@ export class ClipboardParser extends ListRepairingParser {
     return orderedRules(schema, spec => spec.parseClipboard);
   }
 
-  /** Of a note all formats are its own, a pale or translucent marker too. */
+  /** Of a note all formats are its own, a pale or translucent marker too, and the colours of its tables. */
   private static forNotes(schema: Schema): ListRepairingParser {
-    const formats = new Set<unknown>(Object.values(schema.marks).map(({ spec }) => spec));
+    const { table, smarttable } = schema.nodes;
+    const formats = new Set<unknown>(
+      [...Object.values(schema.marks), table, smarttable].map(type => type.spec),
+    );
     schema.cached.copiedNoteParser ??= new ListRepairingParser(
       schema,
       orderedRules(schema, spec => (formats.has(spec) ? spec.parseVQML : spec.parseClipboard)),

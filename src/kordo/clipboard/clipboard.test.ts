@@ -1040,12 +1040,17 @@ describe('copying', () => {
 
   test('blocks that are copied from their first letter on are the same elsewhere', () => {
     const callout = '<div style="--vq-callout:true"><div>b</div><div>c</div></div>';
-    const source = editor(`<div style="text-align:center">a</div>${callout}<div>d</div>`);
+    const source = editor(
+      `<div style="text-align:center;background-color:#0d1117">a</div>${callout}<div>d</div>`,
+    );
     const { doc } = source.state;
     const target = editor();
     paste(target, copy(source, 1, doc.content.size - 1).html);
     expect(target.state.doc.toString()).toBe(doc.toString());
-    expect(target.state.doc.firstChild!.attrs.textAlign).toBe('center');
+    expect(target.state.doc.firstChild!.attrs).toMatchObject({
+      textAlign: 'center',
+      backgroundColor: '#0d1117',
+    });
     const fromCallout = editor();
     paste(fromCallout, copy(source, 5, doc.content.size - 1).html);
     expect(fromCallout.state.doc.toString()).toBe('doc(callout(p("b"), p("c")), p("d"))');
@@ -1329,6 +1334,11 @@ test.each([
     'looks by attributes, around lines, and of a link',
     '<center><div bgcolor="#ff0000">b</div></center><a href="https://a.test/" style="text-decoration: line-through; background-color: rgba(1, 2, 3, 0.5)">c</a>',
     'p("b"), p(link(highlight(strikethrough("c"))))',
+  ],
+  [
+    'the colour behind a table, which highlights no words',
+    '<table bgcolor="#eeeeff"><tr><td>b</td></tr></table>',
+    'table(tr(td(p("b")))), p',
   ],
   ['a blank at the end of a line', '<div>b </div>', 'p("b ")'],
   ['without what is hidden', '<center style="display:none !important;">{}</center><div>b</div>', 'p("b")'],

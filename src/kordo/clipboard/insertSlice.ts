@@ -47,7 +47,7 @@ function placeFirstLine(tr: Transaction, { content, openStart }: Slice): void {
   const { firstChild: first, childCount } = content;
   const startsLine = $from.depth === 1 && !$from.parentOffset && first?.type === $from.parent.type;
   if (!startsLine || !openStart || childCount < 2) return;
-  for (const name of ['textAlign', 'indent'])
+  for (const name of ['textAlign', 'indent', 'backgroundColor'])
     if (first.attrs[name]) tr.setNodeAttribute($from.before(), name, first.attrs[name]);
 }
 
