@@ -545,6 +545,11 @@ test('what browsers show of an element by its name alone stays when it gets anot
 test.each([
   ['on a gradient', '<p style="background:linear-gradient(red, blue)"><b>x</b></p>', true],
   ['on a picture', `<div style="position:relative"><b>x</b><img src="${dot}" class="large"></div>`, true],
+  [
+    'low on a picture in a line',
+    `<div style="position:relative"><img src="${dot}" height="90" width="900"><b style="position:absolute;bottom:0">x</b></div>`,
+    true,
+  ],
   ['on a dark page with a pattern', '<p style="background:url(a.png) #123"><b>x</b></p>', false],
   ['that nobody is to see', '<p style="background:white"><b>x</b></p>', false],
 ])('light words %s have a dark ground in a clip only if they need one', async (_, html, isDark) => {

@@ -4,11 +4,14 @@ import type { StyleMap } from './cascade';
 const isLight = (colour: string) =>
   /^rgb/.test(colour) && colour.match(/\d+/g)!.every((channel, i) => i > 2 || Number(channel) > 200);
 
+/** Below a picture that stands in a line is room for the feet of letters. */
+const gapBelow = 10;
+
 function isBehind(picture: Element, element: Element): boolean {
   const [outer, inner] = [picture, element].map(each => each.getBoundingClientRect());
   return (
     outer.top <= inner.top &&
-    outer.bottom >= inner.bottom &&
+    outer.bottom + gapBelow >= inner.bottom &&
     outer.left <= inner.left &&
     outer.right >= inner.right
   );
