@@ -235,6 +235,7 @@ test('the colour behind a clipped box is that of its lines, also below a tint, a
   );
   expect(saved.match(/<\w+(?=[^>]*background-color: ?rgb\(13, 17, 23\))/g)).toEqual(['<p', '<p', '<table']);
   expect(saved).not.toContain('<span');
+  expect(saved).toMatch(/<table[^>]*;color:#c9d1d9/);
   expect(
     save('<div style="background: #fff"><p style="background-color: rgba(255, 229, 100, 0.3)">a</p></div>'),
   ).toContain('<p style="background-color:rgba(255, 229, 100, 0.3)');

@@ -121,8 +121,11 @@ const ownSize = (element: Element) => /.*p[tx]$/.exec(styleValue(styleOf(element
 
 function spreadInTable(table: HTMLTableElement, { declared }: Looks): void {
   const { 'background-color': ground, 'font-size': size, color, ...others } = declared;
-  if (ground && !ownValue(styleOf(table), 'background-color', declared))
-    setStyle(table, setStyleProperty(styleOf(table), 'background-color', ground));
+  if (ground && !ownValue(styleOf(table), 'background-color', declared)) {
+    const style = setStyleProperty(styleOf(table), 'background-color', ground);
+    // Also for what is written into new cells.
+    setStyle(table, setStyleProperty(style, 'color', styleValue(style, 'color') ?? color));
+  }
   // Rows have colours in a note, the head in which they stand has none.
   for (const section of table.querySelectorAll<HTMLTableSectionElement>(
     ':scope > :is(thead, tbody, tfoot)[style]',
