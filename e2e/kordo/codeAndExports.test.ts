@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Browser } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
+import { formula } from './kordoBlocks.ts';
 import { media, openClient, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
@@ -128,6 +129,17 @@ test.each([
   const paper = await page.pdf({ format: 'A4', margin: { top: 40, right: 40, bottom: 40, left: 40 } });
   expect(paper.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(1);
   await page.close();
+});
+
+test('a formula that is wider than the window is whole on paper and in pictures', async () => {
+  const editor = await openClient(browser, 'ios');
+  await showNote(editor, formula(Array(30).fill('x').join('+')));
+  const shown = editor.page.locator('vq-mathblock');
+  const missing = () => shown.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth);
+  await expect.poll(missing).toBeGreaterThan(100);
+  await editor.call('execCommand', 'printmode', true);
+  expect(await missing()).toBe(0);
+  await editor.page.close();
 });
 
 test('print mode that comes in one go with the note draws the cards far below the window', async () => {
