@@ -184,22 +184,28 @@ test('the print version shows files and check boxes on paper, and gives the note
   expect(execCommand).not.toHaveBeenCalled();
 });
 
-test('a table that is wider than the note is whole on paper and in pictures', async () => {
-  const columns = '<col style="width: 300px;" />'.repeat(8);
-  const cells = '<td><div>x</div></td>'.repeat(8);
-  await open(`<table><colgroup>${columns}</colgroup><tbody><tr>${cells}</tr></tbody></table>`);
-  const hasLastCell = (note: Element) =>
-    [...note.querySelectorAll('td')].at(-1)!.getBoundingClientRect().right <=
-    note.getBoundingClientRect().right;
-  expect(hasLastCell(editor.field)).toBe(false);
-  editor.execCommand('printpreview');
-  const paper = document.getElementById('print-container')!;
-  expect(hasLastCell(paper)).toBe(true);
-  expect(getComputedStyle(paper.querySelector('vq-adornments')!).display).toBe('none');
-  editor.execCommand('printpreview', undefined, { disable: true });
-  fitTables(editor.field);
-  expect(hasLastCell(editor.field)).toBe(true);
-});
+test.each(['', '--vq-type: smarttable;'])(
+  'a table that is wider than the note is whole on paper and in pictures: "%s"',
+  async style => {
+    const columns = '<col style="width: 300px;" />'.repeat(8);
+    const cells = '<td><div>x</div></td>'.repeat(8);
+    await open(
+      `<table style="${style}"><colgroup>${columns}</colgroup><tbody><tr>${cells}</tr></tbody></table>`,
+    );
+    const hasLastCell = (note: Element) =>
+      [...note.querySelectorAll('td')].at(-1)!.getBoundingClientRect().right <=
+      note.getBoundingClientRect().right;
+    expect(hasLastCell(editor.field)).toBe(false);
+    editor.execCommand('printpreview');
+    const paper = document.getElementById('print-container')!;
+    expect(hasLastCell(paper)).toBe(true);
+    for (const adornments of paper.querySelectorAll('vq-adornments'))
+      expect(getComputedStyle(adornments).display).toBe('none');
+    editor.execCommand('printpreview', undefined, { disable: true });
+    fitTables(editor.field);
+    expect(hasLastCell(editor.field)).toBe(true);
+  },
+);
 
 test('a note is drawn page by page, with its title on the first', async () => {
   const notifyAsync = vi.fn();
