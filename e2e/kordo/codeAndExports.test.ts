@@ -131,6 +131,24 @@ test.each([
   await page.close();
 });
 
+test("the browser's own print command prints what is folded, too, and folds it again", async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(note('<h2 style="--vq-opened:0;">Head</h2><div>folded</div>'));
+  const folded = page.getByText('folded');
+  await folded.waitFor({ state: 'hidden' });
+  await folded.evaluate(line =>
+    addEventListener('beforeprint', () => {
+      document.title = `${line.checkVisibility()}`;
+    }),
+  );
+  await page.pdf();
+  expect(await page.title()).toBe('true');
+  await folded.waitFor({ state: 'hidden' });
+  await page.close();
+});
+
 test('a formula that is wider than the window is whole on paper and in pictures', async () => {
   const editor = await openClient(browser, 'ios');
   await showNote(editor, formula(Array(30).fill('x').join('+')));

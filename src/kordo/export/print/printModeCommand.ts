@@ -3,6 +3,7 @@ import type { Transaction } from 'prosemirror-state';
 import { applyFoldedBlocks, FoldState, foldedBlockIds } from '../../base/blocks/foldedBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { noteLives } from '../../base/editor/noteLives';
+import { pageCommands } from '../../base/editor/pageCommands';
 import { asUpkeep } from '../../base/editor/sharedMetas';
 import { pageLayers, showPageLayers } from '../../base/page/pageLayers';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
@@ -17,6 +18,14 @@ noteLives.onEveryEnd(() => {
   document.body.classList.remove('printMode');
   showPageLayers(true);
   VisibilityObserver.stopShowingAll();
+});
+
+// The browser's own print command asks for no mode.
+addEventListener('beforeprint', () => {
+  if (!noteLives.current.stands || document.body.classList.contains('printMode')) return;
+  const print = (isOn: boolean) => pageCommands().execCommand('printmode', isOn);
+  print(true);
+  addEventListener('afterprint', () => print(false), { once: true });
 });
 
 function setPrintMode(tr: Transaction, doc: Node, printMode: boolean): void {
