@@ -131,6 +131,19 @@ test.each([
   await page.close();
 });
 
+test('no page break cuts a tall picture', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  await editor.initialize();
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="1600"/>';
+  await editor.setup(note(`<img src="data:image/svg+xml,${encodeURIComponent(svg)}"/>`));
+  const height = () => page.locator('vq-note img').evaluate(picture => picture.clientHeight);
+  await expect.poll(height).toBe(1600);
+  await page.emulateMedia({ media: 'print' });
+  expect(await height()).toBeLessThan(800);
+  await page.close();
+});
+
 test("the browser's own print command prints what is folded, too, and folds it again", async () => {
   const editor = await EditorPage.open(browser, 'web');
   const { page } = editor;
