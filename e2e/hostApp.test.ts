@@ -696,7 +696,8 @@ test('an export that fails says so, and leaves the note as one writes it', async
 async function storeFile(): Promise<void> {
   const hash = await app.notes.addResource(Buffer.from('tea'));
   const file = { hash, url: `/resources/${hash}`, filename: 'tea.txt', mime: 'text/plain', filesize: 3 };
-  const vqml = `<vq-note><div>first</div><vq-media hash="${hash}" type="text/plain"/></vq-note>`;
+  const block = `<vq-media hash="${hash}" type="text/plain"/>`;
+  const vqml = `<vq-note><div>first</div>${block.repeat(2)}</vq-note>`;
   await app.notes.update(guid, { from: undefined, vqml, resources: { [hash]: file } });
 }
 
@@ -830,19 +831,20 @@ test('a link that is tapped on a phone is opened, changed and removed', async ()
   await expect.poll(stored).toMatch(/to first/);
 });
 
-test('the menu of a file on a phone opens and deletes it', async () => {
+test('the menu of a file on a phone deletes and opens it', async () => {
   await storeFile();
   const tab = await openTab();
   await choose(tab, 'Size', 'phone');
   await tab.locator('iframe[src*=android]').waitFor();
   const pick = async (entry: string) => {
-    await noteIn(tab).locator('[data-attachment-menu=true]').click();
+    await noteIn(tab).locator('[data-attachment-menu=true]').last().click();
     await tab.getByRole('dialog').getByText(entry).click();
   };
+  await write(tab, '!');
+  await pick('Delete');
+  await expect.poll(stored).toMatch(/first!<\/div><vq-media[^>]*><\/vq-note>/);
   // What a browser doesn't show is saved.
   await Promise.all([context.waitForEvent('page'), pick('Open')]);
-  await pick('Delete');
-  await expect.poll(stored).not.toContain('vq-media');
 });
 
 test('the bar of a phone leads to a link and to the AI', async () => {

@@ -223,10 +223,10 @@ const notifications: Listeners<KordoNotifications, EditorOperations> = {
     else if (chosen === 'Edit') await editLink(host, href);
     else if (chosen === 'Remove') host.VQ.execCommand('unlink');
   },
-  async attachementMenu({ hash = '', filename = '' }, host) {
+  async attachementMenu({ hash = '', filename = '', pos }, host) {
     const chosen = await choose(host, filename, ['Open', 'Delete']);
     if (chosen === 'Open') openLink(host.note?.resources?.[hash]?.url);
-    else if (chosen === 'Delete') host.VQ.execCommand('delete');
+    else if (chosen === 'Delete') host.VQ.execCommand('deleteblock', { pos });
   },
   async showCodeblockMenu({ pos, hotLanguages }, host) {
     const language = await choose(host, 'Language', hotLanguages);
