@@ -177,6 +177,9 @@ test('who closes a panel writes on where they were, or at what they had searched
   const panels = [
     async () => {
       await button('Due date').click();
+      await page.locator('input[type="date"]').fill('2040-03-05');
+      await page.keyboard.press('Enter');
+      await button('Mar 5, 2040').click();
       await button('Clear').click();
     },
     async () => {

@@ -42,7 +42,17 @@ export function DueDatePanel({ top, date, onSelect, onClose }: DueDatePanelProps
           {text}
         </button>
       ))}
-      <input type="date" value={typed} onChange={({ target }) => setTyped(target.value)} />
+      <input
+        type="date"
+        value={typed}
+        onChange={({ target }) => setTyped(target.value)}
+        onKeyDown={event => {
+          if (event.key !== 'Enter' || !typed) return;
+          // It would reach the text, which gets the keyboard back.
+          event.preventDefault();
+          onSelect(typed);
+        }}
+      />
       <button type="button" onClick={() => typed && onSelect(typed)}>
         OK
       </button>
