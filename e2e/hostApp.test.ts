@@ -402,14 +402,17 @@ test('a new note takes typing at once; pictures, underlining and search work', a
   await expect.poll(place).toBe('2/2');
 });
 
-test.each(['note', 'mind map'])('a new %s that is made beside a note’s links takes typing, too', async kind => {
-  const tab = await openTab();
-  await choose(tab, 'Program', 'note-links');
-  await tab.locator('iframe[src*=knowledgegraph]').waitFor();
-  await tab.getByRole('button', { name: `New ${kind}` }).click();
-  await tab.keyboard.type('tea');
-  await expect.poll(allText).toContain('tea');
-});
+test.each(['note', 'mind map'])(
+  'a new %s that is made beside a note’s links takes typing, too',
+  async kind => {
+    const tab = await openTab();
+    await choose(tab, 'Program', 'note-links');
+    await tab.locator('iframe[src*=knowledgegraph]').waitFor();
+    await tab.getByRole('button', { name: `New ${kind}` }).click();
+    await tab.keyboard.type('tea');
+    await expect.poll(allText).toContain('tea');
+  },
+);
 
 test.each(['kordo', 'dravo'])('who ends a search in %s writes on where the caret was', async editor => {
   const tab = await openTab();
