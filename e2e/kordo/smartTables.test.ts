@@ -283,6 +283,21 @@ test.each(['date', 'member', 'singleSelect'])(
   },
 );
 
+test.each(['member', 'singleSelect'])(
+  'what was typed in the picker of a %s is taken by a press on the next cell; who only looks changes nothing',
+  async name => {
+    await open(smart([type(name), text], [' a', 'words b']));
+    for (const [index, typed] of ['Anna', '', ''].entries()) {
+      await cell(index && 2).click();
+      await page.getByRole('dialog').locator(':focus').waitFor();
+      await page.keyboard.type(typed);
+      await cell(1).click();
+      await page.keyboard.type('x');
+    }
+    expect(await texts()).toBe('Anna axxx / words b');
+  },
+);
+
 test('a picker that Enter opens stays, though its cell has yet to come into sight', async () => {
   await open(smart([...Array(9).fill(text), type('singleSelect', { options: [] })], ['a b c d e f g h i ']));
   await cell(0).click();

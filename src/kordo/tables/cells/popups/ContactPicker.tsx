@@ -94,7 +94,9 @@ export function ContactForm(props: ContactFormProps) {
   };
   const shown = offered.filter(({ name }) => name.includes(typed));
   // Part of a name was only looked for. Who is picked already stays so.
-  const takeTyped = useEffectEvent(() => (known ? !isSelected(known) : !shown.length) && add());
+  // Nor is the text that the cell has anyway to become a name.
+  const isTyped = searchTerm !== keyWord;
+  const takeTyped = useEffectEvent(() => isTyped && (known ? !isSelected(known) : !shown.length) && add());
   useEffect(() => onFinish?.(() => takeTyped()), [onFinish]);
 
   return (
@@ -150,15 +152,29 @@ export function ContactForm(props: ContactFormProps) {
 
 function ContactPicker({ popup }: { popup: ContactRecord }) {
   const { defaultSelected, keyWord = '', onChange } = popup;
+  const finish = useRef(() => {});
+  const close = () => {
+    dispatchToStore(closeContact(popup.id));
+  };
   return (
     <PositionedPopup
       {...popup}
       label={t('select or input contact')}
-      onDismiss={() => {
-        dispatchToStore(closeContact(popup.id));
+      onDismiss={close}
+      onLeave={() => {
+        finish.current();
+        close();
       }}
     >
-      <ContactForm defaultSelected={defaultSelected} keyWord={keyWord} onChange={onChange} takesFocus />
+      <ContactForm
+        defaultSelected={defaultSelected}
+        keyWord={keyWord}
+        onChange={onChange}
+        takesFocus
+        onFinish={run => {
+          finish.current = run;
+        }}
+      />
     </PositionedPopup>
   );
 }

@@ -78,7 +78,11 @@ export function OptionForm(props: OptionFormProps) {
   // Text that found no room among the options can't be changed here, and looks for none.
   const shown = all.filter(option => isFull || option.title.includes(title));
   // Part of a title was only looked for. What is picked already stays so.
-  const finish = useEffectEvent(() => (existing ? !isPicked(existing) : !shown.length) && create());
+  // Nor is the text that the cell has anyway to become an option.
+  const isTyped = text !== props.inputText;
+  const finish = useEffectEvent(
+    () => isTyped && (existing ? !isPicked(existing) : !shown.length) && create(),
+  );
   useEffect(() => props.onFinish?.(() => finish()), [props.onFinish]);
   const isNew = title !== '' && !existing;
   return (
@@ -135,15 +139,28 @@ function TableSelectPopup({
   popup: TableSelectRecord;
   darkmodeEnabled: boolean;
 }) {
+  const finish = useRef(() => {});
+  const close = () => {
+    dispatchToStore(closeSelect(popup.id));
+  };
   return (
     <PositionedPopup
       {...popup}
       label={t('select or add')}
-      onDismiss={() => {
-        dispatchToStore(closeSelect(popup.id));
+      onDismiss={close}
+      onLeave={() => {
+        finish.current();
+        close();
       }}
     >
-      <OptionForm {...popup} darkmodeEnabled={darkmodeEnabled} takesFocus />
+      <OptionForm
+        {...popup}
+        darkmodeEnabled={darkmodeEnabled}
+        takesFocus
+        onFinish={run => {
+          finish.current = run;
+        }}
+      />
     </PositionedPopup>
   );
 }
