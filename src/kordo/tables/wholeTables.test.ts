@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { history, redo, undo } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
-import { TextSelection } from 'prosemirror-state';
+import { EditorState, TextSelection } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -291,4 +291,23 @@ it('writes into all cells that answer at once, however their texts grow', async 
   expect(shapeOf(view.state.doc).map(cell => (cell as string[])[3])).toEqual(
     map.map((_, number) => 'x'.repeat(number)),
   );
+});
+
+it('a wide table that is out of sight is as high after the note was printed as before, or nearly', async () => {
+  const doc = schema.node('doc', null, [p('x'), createTable(schema, { rows: 20, columns: 9 })]);
+  const { tr } = EditorState.create({ doc });
+  const widths = Array.from({ length: 9 }, (_, col) => ({ col, width: 400 }));
+  view = openNote([tablesFeature], applyColumnWidths(tr, tr.doc.resolve(3), widths).doc.content.content);
+  view.dom.style.marginTop = '9000px';
+  const table = view.dom.querySelector<HTMLElement>('vq-table')!;
+  const heightOnceDrawn = async () => {
+    for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+    return table.offsetHeight;
+  };
+  const before = await heightOnceDrawn();
+  for (const isPrinted of [true, false]) {
+    view.dispatch(view.state.tr.setNodeAttribute(3, 'printMode', isPrinted));
+    await heightOnceDrawn();
+  }
+  expect(Math.abs((await heightOnceDrawn()) / before - 1)).toBeLessThan(0.1);
 });
