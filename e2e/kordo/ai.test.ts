@@ -105,6 +105,14 @@ test('an answer goes into the note, one step takes it out, and the log knows not
   await page.keyboard.press('x');
   const replace = page.getByRole('button', { name: 'Replace content' });
   await replace.waitFor();
+  // A key takes the mark away from the entry below the pointer.
+  await page.getByRole('dialog').getByRole('button', { name: 'More', exact: true }).click();
+  const places = page.getByRole('menuitem');
+  for (const x of [20, 30]) await places.first().hover({ position: { x, y: 10 } });
+  await page.keyboard.press('ArrowDown');
+  const colours = () => places.evaluateAll(all => all.map(entry => getComputedStyle(entry).backgroundColor));
+  await expect.poll(colours).toEqual(['rgba(0, 0, 0, 0)', expect.not.stringMatching(/, 0\)$/)]);
+  await page.keyboard.press('Escape');
   // Who presses beside the question whether to leave goes on with the answer, not in the note.
   await page.keyboard.press('Escape');
   const { x: left, y: top } = (await page.getByText('Above').boundingBox())!;

@@ -113,7 +113,7 @@ export default function AIPlaceholderMenu({
   };
   const submenu = open && rows[open.index].submenus;
   return (
-    <div ref={box} className={classes.menu} style={{ position: 'fixed', ...place }}>
+    <div ref={box} className={`${classes.menu} ${classes.byPointer}`} style={{ position: 'fixed', ...place }}>
       <MenuEntries
         entries={rows}
         selected={open?.index ?? -1}
