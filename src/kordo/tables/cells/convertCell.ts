@@ -67,15 +67,26 @@ const written = (value: number) =>
 /** The significant digits of a number, which stay the same wherever its point is moved. */
 const digitsOf = (number: string) => number.replace(/\D/g, '').replace(/^0+|0+$/g, '');
 
+let usersAmounts: Intl.NumberFormat | undefined;
+
+/** Whether the user's other programs write ten thousand as 10.000, as in Austria only with a currency. */
+function hasPointsInThousands(): boolean {
+  usersAmounts ??= new Intl.NumberFormat([], { style: 'currency', currency: 'EUR' });
+  return usersAmounts.formatToParts(10_000).some(({ type, value }) => type === 'group' && value === '.');
+}
+
 /**
  * A text whose numbers have nothing but a point before their decimals. Our own figures have a comma between each three
- * digits. In much of Europe a comma stands before the decimals, and a point or a blank between each three digits.
+ * digits, and Indian ones between each two before the last three. In much of Europe a comma stands before the decimals,
+ * and a point, a blank or, in Switzerland, an apostrophe between each three digits.
  */
-const ungrouped = (text: string) =>
-  text.replace(/\d+(?:[\u00a0\u202f]\d{3}(?!\d))*(?:[.,]\d+)*/g, found => {
-    const digits = /^[1-9]\d{0,2}\s/.test(found) ? found.replace(/\s/g, '') : found;
-    if (/^[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?$/.test(digits)) return digits.replaceAll(',', '');
-    const isEuropean = /^(?:\d+|[1-9]\d{0,2}(?:\.\d{3})+),\d+$/.test(digits);
+const ungrouped = (text: string, isForeign = false) =>
+  text.replace(/\d+(?:[\u00a0\u202f'’]\d{3}(?!\d))*(?:[.,]\d+)*/g, found => {
+    const digits = /^[1-9]\d{0,2}[^\d.,]/.test(found) ? found.replace(/[^\d.,]/g, '') : found;
+    if (/^[1-9]\d{0,2}(?:,\d{2,3})*,\d{3}(?:\.\d+)?$/.test(digits)) return digits.replaceAll(',', '');
+    const isEuropean =
+      /^(?:\d+|[1-9]\d{0,2}(?:\.\d{3})+),\d+$/.test(digits) ||
+      (isForeign && /^[1-9]\d{0,2}(?:\.\d{3})+$/.test(digits) && hasPointsInThousands());
     return isEuropean ? digits.replace(/\D/g, sign => (sign === ',' ? '.' : '')) : digits;
   });
 
@@ -247,16 +258,16 @@ export function pastedCell(given: Node, typeInfo: CellTypeInfo): Node {
   const { type, data } = typeInfo;
   const cell = asSeen(given, typeInfo);
   const text = typedText(cell);
+  const isText = typeInfoOf(cell).type === 'text';
   // Spreadsheets put blanks beside amounts, and in much of Europe the currency behind them.
-  const figure = ungrouped(narrow(text))
+  const figure = ungrouped(narrow(text), isText)
     .replace(/^([¥$€]?)\s*(.*?)\s*([¥$€]?)$/, '$1$3$2')
     .replace(/\s+%$/, '%');
   if (text && isTyped(type) && figure !== cell.textContent && isAll(figure, numberIn(figure)))
     return retyped(cell, typeInfo).copy(line(cell, figure));
   const isPicked = isSelect(type) || ['date', 'member', 'checkBox', 'attachment'].includes(type);
   if (!text || !isPicked || typeInfoOf(cell).type === type) return fitCell(cell, typeInfo);
-  const isForeign = typeInfoOf(cell).type === 'text' && isDayFirst(data);
-  const time = type === 'date' ? timeIn(text, isForeign) : null;
+  const time = type === 'date' ? timeIn(text, isText && isDayFirst(data)) : null;
   const titles = isSelect(type) ? titlesIn(text, typeInfo) : [];
   const named = titles.flatMap(title => data.options?.find(option => option.title === title) ?? []);
   const kept = retyped(cell, typeInfo);

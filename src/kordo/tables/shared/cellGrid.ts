@@ -192,9 +192,9 @@ function takesSlice(cell: Node, slice: Slice): boolean {
 }
 
 /** The slice as what one cell holds. */
-function asCell({ content }: Slice, { nodes }: Schema): Node | null {
+function asCell({ content }: Slice, { nodes }: Schema, attrs: object | null): Node | null {
   const blocks = content.firstChild?.isInline ? Fragment.from(nodes.p.create(null, content)) : content;
-  return nodes.td.validContent(blocks) ? nodes.td.create(null, blocks) : null;
+  return nodes.td.validContent(blocks) ? nodes.td.create(attrs, blocks) : null;
 }
 
 /** The grid's only cell, merged to the size. */
@@ -216,8 +216,11 @@ export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
   if (!table) return false;
   const { $from, $to } = selection;
   const isAll = cell?.node.childCount === 1 && isAtStart($from) && isAtEnd($to);
-  const isNumber = isAll && isTyped(recordOf(cell.node).type);
-  const single = !grid && (selection instanceof CellSelection || isNumber) && asCell(slice, schema);
+  const isNumber = !!cell && isTyped(recordOf(cell.node).type);
+  // Mere words may be the number that was cut from there.
+  const attrs = isNumber ? { typeInfo: cell.node.attrs.typeInfo } : null;
+  const isChosen = selection instanceof CellSelection || (isNumber && isAll);
+  const single = !grid && isChosen && asCell(slice, schema, attrs);
   if (single) grid = { width: 1, height: 1, rows: [Fragment.from(single)] };
   let place: Rect;
   if (selection instanceof CellSelection) place = selectedRect(selection);

@@ -750,6 +750,21 @@ it('counts pasted amounts that a spreadsheet has set apart from their currency a
   expect(columnStatistics(tableNode())[0]).toMatchObject({ count: 5, sum: '4,469' });
 });
 
+it('counts pasted figures as the user’s spreadsheet has them, and leaves a number that is cut and pasted back', async () => {
+  const parts = vi.spyOn(Intl.NumberFormat.prototype, 'formatToParts');
+  onTestFinished(() => parts.mockRestore());
+  parts.mockReturnValue([{ type: 'group', value: '.' }]);
+  await open(smart([type('number')], [['']]));
+  view.dispatch(view.state.tr.setSelection(caretIn([0, 0])));
+  const lines = ['500.000 €', '1.234.567', '1.50', '1,23,456.00', '1’234.50', '−5'];
+  const rows = lines.map(line => block('tr', block('td', p(line))));
+  pasteIntoCells(view, new Slice(Fragment.from(block('table', ...rows)), 0, 0));
+  expect(texts()).toBe('€500000 / 1234567 / 1.50 / 123456.00 / 1234.50 / -5');
+  select([2, 0]);
+  pasteIntoCells(view, new Slice(Fragment.from(p('1.250')), 0, 0));
+  expect(texts()).toContain(' / 1.250 / ');
+});
+
 it.each([
   ['45%', '45'],
   ['7.0', '7'],
