@@ -145,11 +145,15 @@ test('the date sheet takes a day, and ends at a pull, at its button and with the
   expect(await page.locator('.sheet-mask').count()).toBe(0);
 });
 
-test('a task that is made for a date has a name that no other device gives and the day that was picked, and is saved', async () => {
+test('a task that is made for a date has a name that no other device gives and the day and time that were picked, and is saved', async () => {
   const { page } = editor;
   await page.getByText('Before').tap();
   await editor.call('execCommand', 'date');
   await page.locator('.bottom-sheet').getByRole('button', { name: '15', exact: true }).tap();
+  const time = page.getByRole('button', { name: 'Set time' });
+  await time.tap();
+  await page.getByRole('listbox', { name: 'Hour' }).getByRole('option', { name: '05' }).tap();
+  await time.tap();
   await page.getByText('Create task reminder').tap();
   const [{ guid }] = await editor.notifications('createTask');
   expect(guid).toMatch(/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/);
@@ -158,7 +162,7 @@ test('a task that is made for a date has a name that no other device gives and t
   await expect.poll(() => editor.content(), long).toContain(`--vq-task:${guid};`);
   const [created] = await editor.notifications('createTaskSuccess');
   expect(created).toMatchObject({ guid, title: 'Call' });
-  expect(await page.evaluate(time => new Date(time).getDate(), created.timeStamp)).toBe(15);
+  expect(await page.evaluate(at => new Date(at).toString(), created.timeStamp)).toMatch(/ 15 \d+ 05:/);
 });
 
 test('a callout’s sheet outlives the tap that opens it, and ends at a tap beside it', async () => {

@@ -75,6 +75,8 @@ export function openMobileDatePicker(request: DatePickerRequest): void {
           newly,
           defaultValue: timeStamp,
           darkModeEnabled: true,
+          // The date will say one.
+          showTime: true,
           showCreateTask: !env.isSabrotel && !platform.getIsApplet(),
           onChange: pick,
           onCreateTaskClick() {
