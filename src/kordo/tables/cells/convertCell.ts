@@ -267,7 +267,9 @@ export function pastedCell(given: Node, typeInfo: CellTypeInfo): Node {
     return retyped(cell, typeInfo).copy(line(cell, figure));
   const isPicked = isSelect(type) || ['date', 'member', 'checkBox', 'attachment'].includes(type);
   if (!text || !isPicked || typeInfoOf(cell).type === type) return fitCell(cell, typeInfo);
-  const time = type === 'date' ? timeIn(text, isText && isDayFirst(data)) : null;
+  // Dutch and Indian dates have dashes where others have slashes.
+  const slashed = text.replace(/^(\d+)-(\d+)-/, '$1/$2/');
+  const time = type === 'date' ? timeIn(slashed, isText && isDayFirst(data)) : null;
   const titles = isSelect(type) ? titlesIn(text, typeInfo) : [];
   const named = titles.flatMap(title => data.options?.find(option => option.title === title) ?? []);
   const kept = retyped(cell, typeInfo);

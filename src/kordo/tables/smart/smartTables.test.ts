@@ -538,11 +538,11 @@ it.each([
   const parts = vi.spyOn(Intl.DateTimeFormat.prototype, 'formatToParts');
   onTestFinished(() => parts.mockRestore());
   parts.mockReturnValue([{ type: 'day', value: '5' }]);
-  await open(smart([type('date', { dateFormat: format, showTime: false })], [['']]));
+  await open(smart([type('date', { dateFormat: format, showTime: false })], [[''], ['']]));
   select([0, 0]);
-  const copied = block('table', block('tr', block('td', p('05/04/2026'))));
-  pasteIntoCells(view, new Slice(Fragment.from(copied), 0, 0));
-  expect(each(cell => cell.attrs.cellValue)).toBe(String(day.getTime()));
+  const rows = ['05/04/2026', '05-04-2026'].map(text => block('tr', block('td', p(text))));
+  pasteIntoCells(view, new Slice(Fragment.from(block('table', ...rows)), 0, 0));
+  expect(each(cell => cell.attrs.cellValue)).toBe(`${day.getTime()} / ${day.getTime()}`);
 });
 
 it.each(['2024/01/02', ''])(
