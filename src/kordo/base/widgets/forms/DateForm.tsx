@@ -6,8 +6,8 @@ import { clockTime } from '../../dates/clockTime';
 import { kordoL10n } from '../../l10n/localizer';
 import { Calendar, startOfDay } from './Calendar';
 
-/** Who writes Chinese has another colon on the key, and who writes Japanese other digits, too. */
-const timePattern = '([01０１]?[0-9０-９]|[2２][0-3０-３])[:：]?([0-5０-５][0-9０-９])';
+/** Danes write 14.05, the French 14h05. Who writes Chinese has another colon on the key, and Japanese other digits, too. */
+const timePattern = '([01０１]?[0-9０-９]|[2２][0-3０-３])[:：.h]?([0-5０-５][0-9０-９])';
 
 /** The day at the time that was written, which the field's pattern has checked. */
 function at(day: number, written: string): number {
