@@ -173,6 +173,19 @@ test('a formula that is wider than the window is whole on paper and in pictures'
   await editor.page.close();
 });
 
+test('the browser’s own print command begins a table that is as wide as the window on the paper', async () => {
+  const editor = await EditorPage.open(browser, 'mac', { viewport: { width: 1600, height: 900 } });
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(note(wideTable('style="--vq-fitwindow:true;"')));
+  const table = page.locator('vq-note table');
+  const left = () => table.evaluate(box => box.getBoundingClientRect().left);
+  await expect.poll(left).toBeLessThan(300);
+  await page.emulateMedia({ media: 'print' });
+  await expect.poll(left).toBeGreaterThanOrEqual(0);
+  await page.close();
+});
+
 test('print mode that comes in one go with the note draws the cards far below the window', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   const file = `<vq-media type="text/plain" hash="${'a'.repeat(32)}"/>`;
