@@ -268,17 +268,27 @@ test('a date whose calendar was only looked at stays, and stays in sight in an e
   expect(await editor.content()).toMatch(/On <span[^>]*>2023-11-14<.span>! we/);
 });
 
-test('Enter takes the day that one has clicked in the calendar of a date while writing', async () => {
-  const editor = await openDate();
-  const { page } = editor;
-  await page.getByText('we').click();
-  await page.locator('vq-date').click();
-  await page.getByRole('dialog').getByRole('button', { name: '15', exact: true }).click();
-  await page.keyboard.press('Enter');
-  await page.getByRole('dialog').waitFor({ state: 'detached' });
-  await page.keyboard.type('!');
-  expect(await editor.content()).toMatch(/On <span[^>]*>2023-11-15<.span>! we/);
-});
+test.each<[string, (page: Page) => Promise<unknown>, RegExp]>([
+  ['Enter', page => page.keyboard.press('Enter'), /On <span[^>]*>2023-11-15<.span>! we/],
+  [
+    'a press on the text',
+    page => page.getByText('On').click({ position: { x: 1, y: 5 } }),
+    /!On <span[^>]*>2023-11-15</,
+  ],
+])(
+  '%s takes the day that one has clicked in the calendar of a date while writing',
+  async (_, take, expected) => {
+    const editor = await openDate();
+    const { page } = editor;
+    await page.getByText('we').click();
+    await page.locator('vq-date').click();
+    await page.getByRole('dialog').getByRole('button', { name: '15', exact: true }).click();
+    await take(page);
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    await page.keyboard.type('!');
+    expect(await editor.content()).toMatch(expected);
+  },
+);
 
 test('no menu stays to change a note that has become read-only', async () => {
   const editor = await open();

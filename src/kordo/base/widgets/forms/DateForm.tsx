@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { isInputMethodKey } from '../../../../common/dom/inputMethod';
 import { narrow } from '../../../../common/text/narrow';
 import form from '../../../../common/ui/controls/form.module.css';
@@ -49,9 +49,24 @@ function takeDayAtEnter(form: HTMLFormElement): void {
 export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, children }: DateFormProps) {
   const [day, setDay] = useState(() => startOfDay(start));
   const [time, setTime] = useState(() => (begin === 'start' ? clockTime(new Date(start)) : ''));
+  const [isChanged, setChanged] = useState(false);
+  const element = useRef<HTMLFormElement>(null);
+  useLayoutEffect(() => {
+    if (takesFocus) focusDay(element.current);
+  }, [takesFocus]);
+  // Who turns back to the text has chosen. The panel hears of the press after this, and goes.
+  useEffect(() => {
+    if (!isChanged) return;
+    const take = ({ target }: MouseEvent) => {
+      const { current } = element;
+      if (current && !current.closest('[role=dialog]')?.contains(target as Node)) submit(current);
+    };
+    window.addEventListener('mousedown', take, true);
+    return () => window.removeEventListener('mousedown', take, true);
+  }, [isChanged]);
   return (
     <form
-      ref={takesFocus ? focusDay : undefined}
+      ref={element}
       className={form.form}
       onClick={({ currentTarget }) => takeDayAtEnter(currentTarget)}
       // On a day that isn't chosen yet, the key chooses it.
@@ -66,7 +81,13 @@ export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, ch
         onPick(at(day, written), written !== '');
       }}
     >
-      <Calendar value={day} onChange={setDay} />
+      <Calendar
+        value={day}
+        onChange={picked => {
+          setDay(picked);
+          setChanged(true);
+        }}
+      />
       {begin && (
         <label className={form.field}>
           {kordoL10n.t('Timepicker:set time')}
@@ -77,7 +98,10 @@ export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, ch
             inputMode="numeric"
             pattern={`\\s*${timePattern}\\s*`}
             required={needsTime}
-            onChange={event => setTime(event.target.value)}
+            onChange={event => {
+              setTime(event.target.value);
+              setChanged(true);
+            }}
           />
         </label>
       )}
