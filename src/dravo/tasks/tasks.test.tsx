@@ -243,6 +243,19 @@ test('selected tasks are copied as tasks, and as lines of text', async () => {
   expect(heard()).toMatchObject([{ action: 'create', data: [{ title: 'a' }, { title: 'c' }] }]);
 });
 
+test('the keys that cut take selected tasks out of the note, as those that copy them and delete them do', async () => {
+  await startWithTasks('a,b,c');
+  editor.context.tasks.dispatch!('select', { id: 'b', type: 'single' });
+  const clipboardData = new DataTransfer();
+  document.body.dispatchEvent(new ClipboardEvent('cut', { clipboardData, bubbles: true, cancelable: true }));
+  await settle();
+  expect(sequences()).toEqual(['a,c']);
+  placeCaret(editor, 'after');
+  editor.execCommand('paste', clipboardData.getData('text/html'));
+  await settle();
+  expect(titles().map(({ value }) => value)).toEqual(['a', 'c', 'b']);
+});
+
 test('a new list at the caret is written, continued by Enter and ended by Enter', async () => {
   await start('<div>text</div>');
   placeCaret(editor, 'text');

@@ -58,12 +58,12 @@ export class ClipboardListener extends BasePlugin {
     editor.listen(document, 'pointerdown', forget, true);
     editor.on(EventType.EDIT_MODE_CHANGED, () => this.giveBackCopied());
     // Selected tasks are drawn beside the field, which hears nothing of them.
-    editor.listen(document, 'copy', (event: ClipboardEvent) => {
-      const isOutside = !editor.field.contains(event.target as Node) && !editor.getFormField();
-      const { allPluginsInOrder: plugins } = editor.plugins;
-      if (isOutside && (plugins.some(plugin => plugin.getSelectedOutside?.()) || partInNote(editor)))
-        this.fill(event, 'copy');
-    });
+    const takeOutside = (command: 'copy' | 'cut') => (event: ClipboardEvent) => {
+      if (editor.field.contains(event.target as Node) || editor.getFormField()) return;
+      const areTasks = editor.plugins.allPluginsInOrder.some(plugin => plugin.getSelectedOutside?.());
+      if (areTasks || (command === 'copy' && partInNote(editor))) this.fill(event, command);
+    };
+    for (const name of ['copy', 'cut'] as const) editor.listen(document, name, takeOutside(name));
   }
 
   override handleKeyDown({ shiftKey, ctrlKey, metaKey }: KeyboardEvent): void {
