@@ -235,6 +235,16 @@ test.each([
   expect(saved).toContain(`>${after}<`);
 });
 
+test.each(['6.3.2026', '2026-03-06'])('a date and time that becomes “%s” is these words', async after => {
+  editor = await startEditor(
+    note(
+      '<div><span style="--vq-timestamp: 1772722800000; --vq-type: datetime;">2026-03-05 15:00</span></div>',
+    ),
+  );
+  editor.field.querySelector('span')!.textContent = after;
+  expect(savedContent(editor)).toBe(`<div><span>${after}</span></div>`);
+});
+
 test('a date that was copied and pasted moves with its words, too', async () => {
   const date = '<span style="--vq-timestamp: 1772722800000; --vq-type: datetime;">2026-03-05 15:00</span>';
   editor = await startEditor(note(`<div>a ${date} b</div><div>c</div>`));

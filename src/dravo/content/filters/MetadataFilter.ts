@@ -6,7 +6,7 @@ import {
   metadataExportSelectors,
   metadataImportSelectors,
 } from '../../base/styles/metadata';
-import { getStyle, setStyle } from '../../base/styles/styleText';
+import { declarationsOf, getStyle, setStyle, writeStyle } from '../../base/styles/styleText';
 
 /** The newer editor's formulas, of which a note often has no picture but a placeholder. */
 const formulas = 'img[style*="--vq-latex"]';
@@ -37,7 +37,15 @@ function followWords(date: Element): void {
   date.removeAttribute(dateWords);
   // Behind a day alone, a time is somebody's own words.
   const now = dateIn(date.textContent!).slice(0, before.length);
-  if (now === before || now.length < before.length) return;
+  const words = now || date.textContent!.trim();
+  if (before.includes(words) || !/\d/.test(words)) return;
+  if (now.length < before.length) {
+    // In place of "6.3.2026" the newer editor would show the day before the change.
+    const styles = declarationsOf(date.getAttribute('style')!);
+    const looks = styles.filter(([name]) => !name.startsWith('--vq-'));
+    writeStyle(date, looks);
+    return;
+  }
   const [from, to] = [before, now].map(text => new Date(`${text} 00:00`.slice(0, 16).replace(' ', 'T')));
   const moment = Number(getStyle(date, '--vq-timestamp')) + to.getTime() - from.getTime();
   if (moment) setStyle(date, '--vq-timestamp', moment);
