@@ -144,21 +144,23 @@ test('no page break cuts a tall picture', async () => {
   await page.close();
 });
 
-test("the browser's own print command prints what is folded, too, and folds it again", async () => {
+test("the browser's own print command prints what is folded, too, dark on white, and leaves the note as it was", async () => {
   const editor = await EditorPage.open(browser, 'web');
   const { page } = editor;
   await editor.initialize();
   await editor.setup(note('<h2 style="--vq-opened:0;">Head</h2><div>folded</div>'));
   const folded = page.getByText('folded');
   await folded.waitFor({ state: 'hidden' });
+  await editor.call('execCommand', 'darkmode', true);
   await folded.evaluate(line =>
     addEventListener('beforeprint', () => {
-      document.title = `${line.checkVisibility()}`;
+      document.title = `${line.checkVisibility()} ${getComputedStyle(line).color}`;
     }),
   );
   await page.pdf();
-  expect(await page.title()).toBe('true');
+  expect(await page.title()).toBe('true rgb(51, 51, 51)');
   await folded.waitFor({ state: 'hidden' });
+  expect(await page.locator('html').getAttribute('data-theme')).toBe('dark');
   await page.close();
 });
 

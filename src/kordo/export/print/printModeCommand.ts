@@ -20,10 +20,14 @@ noteLives.onEveryEnd(() => {
   VisibilityObserver.stopShowingAll();
 });
 
-// The browser's own print command asks for no mode.
+// The browser's own print command asks for no mode, and paper is white.
 addEventListener('beforeprint', () => {
   if (!noteLives.current.stands || document.body.classList.contains('printMode')) return;
-  const print = (isOn: boolean) => pageCommands().execCommand('printmode', isOn);
+  const isDark = document.documentElement.dataset.theme === 'dark';
+  const print = (isOn: boolean) => {
+    if (isDark) pageCommands().execCommand('darkmode', !isOn);
+    pageCommands().execCommand('printmode', isOn);
+  };
   print(true);
   addEventListener('afterprint', () => print(false), { once: true });
 });
