@@ -5,9 +5,15 @@ interface PrintedTable {
   table: HTMLElement;
 }
 
-/** Nothing scrolls on paper: the table is as small as the page, and takes no more room. */
+/** What the margins leave of a sheet, in pixels. That is more than a phone has. */
+const paperWidth = 680;
+
+/** Nothing scrolls on paper or in a picture: the table is as small as the page, and takes no more room. */
 export function fitToPaper({ dom, container, table }: PrintedTable, isOn: boolean): void {
   container.classList.toggle('printModeContainer', isOn);
-  const scale = container.clientWidth / table.offsetWidth;
-  dom.style.setProperty('zoom', isOn && scale < 1 ? String(scale) : '');
+  const shown = container.clientWidth;
+  const whole = table.offsetWidth;
+  const scaleTo = (width: number) => (isOn && width < whole ? String(width / whole) : '');
+  dom.style.setProperty('zoom', scaleTo(shown));
+  dom.style.setProperty('--paper-zoom', scaleTo(Math.max(shown, paperWidth)));
 }
