@@ -270,6 +270,7 @@ test('a date whose calendar was only looked at stays, and stays in sight in an e
 
 test.each<[string, (page: Page) => Promise<unknown>, RegExp]>([
   ['Enter', page => page.keyboard.press('Enter'), /On <span[^>]*>2023-11-15<.span>! we/],
+  ['the next letter', page => page.keyboard.type('x'), /On <span[^>]*>2023-11-15<.span>x! we/],
   [
     'a press on the text',
     page => page.getByText('On').click({ position: { x: 1, y: 5 } }),

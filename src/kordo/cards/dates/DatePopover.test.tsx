@@ -9,6 +9,7 @@ import { DatePopover } from './DatePopover';
 test.each([
   ['9:30', 'en', ['datetime', new Date(2026, 0, 5, 9, 30).getTime()]],
   ['14.05', 'en', ['datetime', new Date(2026, 0, 5, 14, 5).getTime()]],
+  ['14h', 'en', ['datetime', new Date(2026, 0, 5, 14).getTime()]],
   ['14：05', 'zh_Hans_CN', ['datetime', new Date(2026, 0, 5, 14, 5).getTime()]],
   ['１４：０５', 'en', ['datetime', new Date(2026, 0, 5, 14, 5).getTime()]],
   ['', 'zh_Hans_CN', ['date', new Date(2026, 0, 5, 12).getTime()]],

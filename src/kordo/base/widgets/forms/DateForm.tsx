@@ -1,13 +1,12 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { isInputMethodKey } from '../../../../common/dom/inputMethod';
 import { narrow } from '../../../../common/text/narrow';
 import form from '../../../../common/ui/controls/form.module.css';
 import { clockTime } from '../../dates/clockTime';
 import { kordoL10n } from '../../l10n/localizer';
 import { Calendar, startOfDay } from './Calendar';
 
-/** Danes write 14.05, the French 14h05. Who writes Chinese has another colon on the key, and Japanese other digits, too. */
-const timePattern = '([01０１]?[0-9０-９]|[2２][0-3０-３])[:：.h]?([0-5０-５][0-9０-９])';
+/** Danes write 14.05, the French 14h05 or just 14h. Who writes Chinese has another colon on the key, and Japanese other digits, too. */
+const timePattern = '([01０１]?[0-9０-９]|[2２][0-3０-３])[:：.h]?([0-5０-５][0-9０-９])?';
 
 /** The day at the time that was written, which the field's pattern has checked. */
 function at(day: number, written: string): number {
@@ -33,13 +32,14 @@ const focusDay = (element: HTMLFormElement | null) =>
 
 const submit = (form: HTMLFormElement) => form.querySelector<HTMLElement>('[type=submit]')?.click();
 
-/** Who clicks a day while writing still has the focus in the text: Enter, if that is the next key, takes the day. */
-function takeDayAtEnter(form: HTMLFormElement): void {
+/** Who clicks a day while writing still has the focus in the text: the next key takes the day, and Enter does only that. */
+function takeDayAtKey(form: HTMLFormElement): void {
   const takeDay = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || isInputMethodKey(event)) return;
-    if (!form.isConnected || form.contains(event.target as Node)) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
+    if (event.key === 'Escape' || !form.isConnected || form.contains(event.target as Node)) return;
+    if (event.key === 'Enter') {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    }
     submit(form);
   };
   document.addEventListener('keydown', takeDay, { capture: true, once: true });
@@ -68,7 +68,7 @@ export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, ch
     <form
       ref={element}
       className={form.form}
-      onClick={({ currentTarget }) => takeDayAtEnter(currentTarget)}
+      onClick={({ currentTarget }) => takeDayAtKey(currentTarget)}
       // On a day that isn't chosen yet, the key chooses it.
       onKeyDown={event => {
         if (event.key !== 'Enter' || !(event.target as Element).matches('[aria-pressed=true]')) return;
