@@ -287,14 +287,19 @@ test.each(['member', 'singleSelect'])(
   'what was typed in the picker of a %s is taken by a press on the next cell; who only looks changes nothing',
   async name => {
     await open(smart([type(name), text], [' a', 'words b']));
-    for (const [index, typed] of ['Anna', '', ''].entries()) {
-      await cell(index && 2).click();
+    for (const [index, typed] of [
+      [0, 'Anna'],
+      [0, 'an'],
+      [2, ''],
+      [2, ''],
+    ] as const) {
+      await cell(index).click();
       await page.getByRole('dialog').locator(':focus').waitFor();
       await page.keyboard.type(typed);
       await cell(1).click();
       await page.keyboard.type('x');
     }
-    expect(await texts()).toBe('Anna axxx / words b');
+    expect(await texts()).toBe('Anna axxxx / words b');
   },
 );
 

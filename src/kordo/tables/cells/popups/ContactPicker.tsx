@@ -80,7 +80,8 @@ export function ContactForm(props: ContactFormProps) {
   const offered = [...customizeOptions, ...fetchedOptions];
   // A phone's keyboard puts a blank behind a word that it suggests.
   const typed = searchTerm.trim();
-  const known = [...offered, ...selected].find(({ name }) => name === typed);
+  const all = [...offered, ...selected];
+  const known = all.find(({ name }) => name === typed);
   const add = () => {
     if (!typed) return;
     if (known) {
@@ -93,10 +94,11 @@ export function ContactForm(props: ContactFormProps) {
     report([...selected, person], null, true);
   };
   const shown = offered.filter(({ name }) => name.includes(typed));
-  // Part of a name was only looked for. Who is picked already stays so.
+  // Part of a name was only looked for, "anna" where there is "Anna", too. Who is picked already stays so.
   // Nor is the text that the cell has anyway to become a name.
   const isTyped = searchTerm !== keyWord;
-  const takeTyped = useEffectEvent(() => isTyped && (known ? !isSelected(known) : !shown.length) && add());
+  const isPart = all.some(({ name }) => name.toLowerCase().includes(typed.toLowerCase()));
+  const takeTyped = useEffectEvent(() => isTyped && (known ? !isSelected(known) : !isPart) && add());
   useEffect(() => onFinish?.(() => takeTyped()), [onFinish]);
 
   return (

@@ -77,12 +77,11 @@ export function OptionForm(props: OptionFormProps) {
   const isFull = all.length >= mostOptions;
   // Text that found no room among the options can't be changed here, and looks for none.
   const shown = all.filter(option => isFull || option.title.includes(title));
-  // Part of a title was only looked for. What is picked already stays so.
+  // Part of a title was only looked for, "done" where there is "Done", too. What is picked already stays so.
   // Nor is the text that the cell has anyway to become an option.
   const isTyped = text !== props.inputText;
-  const finish = useEffectEvent(
-    () => isTyped && (existing ? !isPicked(existing) : !shown.length) && create(),
-  );
+  const isPart = all.some(option => option.title.toLowerCase().includes(title.toLowerCase()));
+  const finish = useEffectEvent(() => isTyped && (existing ? !isPicked(existing) : !isPart) && create());
   useEffect(() => props.onFinish?.(() => finish()), [props.onFinish]);
   const isNew = title !== '' && !existing;
   return (
