@@ -259,8 +259,9 @@ export function pastedCell(given: Node, typeInfo: CellTypeInfo): Node {
   const cell = asSeen(given, typeInfo);
   const text = typedText(cell);
   const isText = typeInfoOf(cell).type === 'text';
-  // Spreadsheets put blanks beside amounts, and in much of Europe the currency behind them.
-  const figure = ungrouped(narrow(text), isText)
+  // Spreadsheets put blanks beside amounts, and in much of Europe the currency behind them. Our own have it right before.
+  const isForeign = isText || /[¥$€](?:\s|$)/.test(text);
+  const figure = ungrouped(narrow(text), isForeign)
     .replace(/^([¥$€]?)\s*(.*?)\s*([¥$€]?)$/, '$1$3$2')
     .replace(/\s+%$/, '%');
   if (text && isTyped(type) && figure !== cell.textContent && isAll(figure, numberIn(figure)))

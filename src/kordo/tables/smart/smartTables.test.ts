@@ -763,6 +763,9 @@ it('counts pasted figures as the user’s spreadsheet has them, and leaves a num
   select([2, 0]);
   pasteIntoCells(view, new Slice(Fragment.from(p('1.250')), 0, 0));
   expect(texts()).toContain(' / 1.250 / ');
+  select([2, 0]);
+  pasteIntoCells(view, new Slice(Fragment.from(p('2.500 €')), 0, 0));
+  expect(texts()).toContain(' / €2500 / ');
 });
 
 it.each([
