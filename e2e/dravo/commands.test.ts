@@ -214,6 +214,15 @@ test('who closes a panel writes on where they were, or at what they had searched
     await page.keyboard.type('!');
   }
   expect(await title.inputValue()).toBe('milk!!!');
+  // Who turns back to the text has chosen a day, or none.
+  for (const day of ['2040-03-06', '']) {
+    await page.locator('vq-note').getByText('one two').click();
+    await button(day ? 'Due date' : 'Mar 6, 2040').click();
+    if (day) await page.locator('input[type="date"]').fill(day);
+    await page.locator('vq-note').getByText('one two').click();
+    await page.locator('input[type="date"]').waitFor({ state: 'detached' });
+  }
+  await button('Mar 6, 2040').waitFor();
   await host.exec('search', { search: 'three' });
   await page.getByPlaceholder('Replace with').fill('five');
   await button('Replace').click();

@@ -29,6 +29,17 @@ export function DueDatePanel({ top, date, onSelect, onClose }: DueDatePanelProps
     return () => document.removeEventListener('keydown', press);
   }, [onClose]);
 
+  // Who turns back to the text has chosen. The row's own buttons see to the panel themselves.
+  useEffect(() => {
+    const press = ({ defaultPrevented, target }: MouseEvent) => {
+      if (defaultPrevented || panel.current?.contains(target as Node)) return;
+      if (typed && typed !== date) onSelect(typed);
+      else onClose();
+    };
+    document.addEventListener('mousedown', press);
+    return () => document.removeEventListener('mousedown', press);
+  }, [typed, date, onSelect, onClose]);
+
   const choices: [text: string, value: () => string | number][] = [
     ['Clear', () => 'clear'],
     ['Today', () => Date.now()],
