@@ -59,7 +59,8 @@ export class SelectionKeeper {
       return behind !== null && behind <= $pos.end() && behind > pos ? tr.doc.resolve(behind) : $pos;
     });
     this.overwriting = this.overwrittenTo($head.pos, kept, shown);
-    const inRows = [$anchor, $head].every(({ parent }) => parent.type.spec.tableRole === 'row');
+    const inRows =
+      kept.areCells && [$anchor, $head].every(({ parent }) => parent.type.spec.tableRole === 'row');
     let restored: Selection | undefined;
     if (inRows && $anchor.nodeAfter && $head.nodeAfter) restored = new CellSelection($anchor, $head);
     else if ([selection.$anchor, $anchor, $head].every(({ parent }) => hasRole(parent, 'list')))

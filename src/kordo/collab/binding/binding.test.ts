@@ -606,6 +606,22 @@ test('what is written over a selected cell stays whole when another deletes its 
   }
 });
 
+test.each(['types on', 'takes a step back'])(
+  'who writes in a column that another deletes, and %s, writes over no other cell',
+  async next => {
+    const row = block('tr', {}, ...['one', 'two', 'three'].map(text => block('td', {}, p(text))));
+    const [a, b] = await pair(block('table', {}, row), p('end'));
+    const { doc, tr } = a.view.state;
+    a.view.dispatch(tr.setSelection(TextSelection.create(doc, 14)));
+    type(a, '!', doc.content.size - 1);
+    b.view.dispatch(b.view.state.tr.delete(9, 16));
+    synchronize(a, b);
+    if (next === 'takes a step back') pluginKeys.yUndo.getState(a.view.state)!.undoManager.undo();
+    a.view.dispatch(a.view.state.tr.insertText('X'));
+    expect(a.view.state.doc.textContent.replace(/[X!]/g, '')).toBe('onethreeend');
+  },
+);
+
 test('a word that is written over another stays whole when somebody makes a heading of that, though both begin alike', async () => {
   for await (const [a, b] of inEitherOrder(p('on'), p('walking'))) {
     overwrite(a, 'walked', 3, 12);

@@ -1,6 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import { TextSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import { compareIDs, RelativePosition, type XmlElement } from 'yjs';
 import type { FollowedPlace } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
@@ -30,6 +31,8 @@ import {
 
 /** A selection that stays with its text while others write. */
 export interface KeptSelection extends RelativeSelection {
+  /** A caret in a cell that is gone may lead to a place between cells, too: it selects none. */
+  areCells?: boolean;
   /** The letter behind a caret that has none before it. */
   next?: RelativePosition;
   /** The caret is at the end of a line in which others have written last: it stays there while they go on. */
@@ -45,7 +48,8 @@ export function keepSelection(
   overwriting?: RelativePosition['item'],
 ): KeptSelection {
   const { selection } = state;
-  if (!(selection instanceof TextSelection)) return relativeSelection(source, state);
+  if (!(selection instanceof TextSelection))
+    return { ...relativeSelection(source, state), areCells: selection instanceof CellSelection };
   const { anchor, head, to, empty, $head } = selection;
   const hold = (pos: number, assoc: number) => toRelativePosition(pos, source.type, source.mapping, assoc);
   const kept = { anchor: hold(anchor, anchor === to ? -1 : 0), head: hold(head, head === to ? -1 : 0) };

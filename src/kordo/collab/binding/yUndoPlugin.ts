@@ -196,7 +196,10 @@ function restoreSelection(
   const { tr } = view.state;
   if (!found || Math.max(found.anchor, found.head) > tr.doc.content.size) return;
   const [$anchor, $head] = [found.anchor, found.head].map(pos => tr.doc.resolve(pos));
-  const areCells = [$anchor, $head].every($end => isTableCell($end.nodeAfter)) && inSameTable($anchor, $head);
+  const areCells =
+    selection.areCells &&
+    [$anchor, $head].every($end => isTableCell($end.nodeAfter)) &&
+    inSameTable($anchor, $head);
   tr.setSelection(areCells ? new CellSelection($anchor, $head) : TextSelection.between($anchor, $head));
   view.dispatch(lendCells(tr, view.state.selection).scrollIntoView());
 }
