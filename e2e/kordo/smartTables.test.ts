@@ -303,6 +303,20 @@ test.each(['member', 'singleSelect'])(
   },
 );
 
+test('the arrow keys lead to an option that was looked for, and from day to day', async () => {
+  const options = ['Red', 'Rose'].map(title => ({ title, color: '#000000', backgroundColor: '#ffffff' }));
+  const date = type('date', { dateFormat: 'YYYY/M/D', showTime: false });
+  await open(smart([type('singleSelect', { options }), date], [' 2026/4/14']));
+  await cell(0).click();
+  await page.getByRole('dialog').locator(':focus').waitFor();
+  await page.keyboard.type('R');
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter', 'Escape']) await page.keyboard.press(key);
+  await cell(1).click();
+  await button('15').focus();
+  for (const key of ['ArrowRight', 'ArrowDown', 'ArrowUp', 'Enter', 'Enter']) await page.keyboard.press(key);
+  await expect.poll(texts).toBe('Rose 2026/4/16');
+});
+
 test('a picker that Enter opens stays, though its cell has yet to come into sight', async () => {
   await open(smart([...Array(9).fill(text), type('singleSelect', { options: [] })], ['a b c d e f g h i ']));
   await cell(0).click();

@@ -3,6 +3,7 @@ import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../l10n/localizer';
 import classes from './calendar.module.css';
+import { walkByArrows } from './walkByArrows';
 
 export const startOfDay = (timestamp: number) => new Date(timestamp).setHours(0, 0, 0, 0);
 
@@ -30,6 +31,8 @@ interface CalendarProps {
   /** Gets the start of the picked day. */
   onChange: (timestamp: number) => void;
 }
+
+const steps = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
 
 /** A month of which one day is picked. */
 export function Calendar({ value, onChange }: CalendarProps) {
@@ -60,7 +63,7 @@ export function Calendar({ value, onChange }: CalendarProps) {
           <Icon icon={commonIcons.chevronRight} />
         </button>
       </header>
-      <table>
+      <table onKeyDown={event => walkByArrows(event, 'button', steps)}>
         <thead>
           <tr>
             {weeks[0].map(day => (

@@ -8,7 +8,7 @@ import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { Member, MemberReport } from '../behaviors/memberBehavior';
 import { type ContactOption, fetchContacts } from './fetchContacts';
-import { MODE, Option, OptionSelect } from './OptionSelect';
+import { MODE, Option, OptionSelect, walkOptions } from './OptionSelect';
 import { type PopupPlace, PositionedPopup } from './PositionedPopup';
 import classes from './popups.module.css';
 
@@ -102,7 +102,8 @@ export function ContactForm(props: ContactFormProps) {
   useEffect(() => onFinish?.(() => takeTyped()), [onFinish]);
 
   return (
-    <div className={form.form}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the keys of what is in it.
+    <div className={form.form} onKeyDown={walkOptions}>
       <TextField
         ref={field}
         className={form.input}

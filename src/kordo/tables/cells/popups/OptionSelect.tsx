@@ -2,6 +2,7 @@ import {
   Children,
   type CSSProperties,
   isValidElement,
+  type KeyboardEvent,
   type ReactElement,
   type ReactNode,
   useEffect,
@@ -10,6 +11,7 @@ import {
   useState,
 } from 'react';
 import { getLogger } from '../../../../common/log/loggers';
+import { walkByArrows } from '../../../base/widgets/forms/walkByArrows';
 
 export const MODE = { SINGLE: 'SINGLE', MULTIPLE: 'MULTIPLE' } as const;
 
@@ -84,6 +86,10 @@ function Disabled({ children }: { children?: ReactNode }) {
 }
 Option.Enabled = Enabled;
 Option.Disabled = Disabled;
+
+/** In a form, from the field where one looks for an option to those that are found, and back. */
+export const walkOptions = (event: KeyboardEvent<HTMLElement>): void =>
+  walkByArrows(event, 'input, [role=option]', { ArrowUp: -1, ArrowDown: 1 });
 
 /** A list of options to pick one or several from. */
 export function OptionSelect(props: OptionSelectProps) {

@@ -11,7 +11,7 @@ import { nextColours } from '../../../base/widgets/forms/capsulePalette';
 import type { SelectReport } from '../behaviors/selectBehavior';
 import { mostOptions } from '../cellTypes';
 import { JellyColorStyles } from './JellyColorStyles';
-import { MODE, Option, OptionSelect } from './OptionSelect';
+import { MODE, Option, OptionSelect, walkOptions } from './OptionSelect';
 import { type PopupPlace, PositionedPopup } from './PositionedPopup';
 import classes from './popups.module.css';
 
@@ -85,7 +85,8 @@ export function OptionForm(props: OptionFormProps) {
   useEffect(() => props.onFinish?.(() => finish()), [props.onFinish]);
   const isNew = title !== '' && !existing;
   return (
-    <div className={form.form}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the keys of what is in it.
+    <div className={form.form} onKeyDown={walkOptions}>
       {!isFull && (
         <TextField
           ref={field}
