@@ -31,7 +31,7 @@ export function withCode(answer: readonly Node[], { $from, from, to }: Selection
   const textOf = (nodes: readonly Node[]) =>
     nodes
       .flatMap(({ textContent }) => textContent.split('\n'))
-      .map(line => line.trim())
+      .map(line => line.replace(/\s+/g, ' ').trim())
       .filter(Boolean);
   let nodes = answer;
   $from.doc.nodesBetween(from, to, code => {
@@ -43,7 +43,10 @@ export function withCode(answer: readonly Node[], { $from, from, to }: Selection
     for (const size of text.length ? [1, text.length] : []) {
       const at = nodes.findIndex((_, i) => textOf(nodes.slice(i, i + size)).join('\n') === text.join('\n'));
       if (at < 0) continue;
-      nodes = [...nodes.slice(0, at), code, ...nodes.slice(at + size)];
+      // As a block it has the indents that the assistant means.
+      const said = nodes[at].textContent.trimEnd();
+      const own = said.includes('\n') ? code.copy(Fragment.from(code.type.schema.text(said))) : code;
+      nodes = [...nodes.slice(0, at), own, ...nodes.slice(at + size)];
       break;
     }
     return false;

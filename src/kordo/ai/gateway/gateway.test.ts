@@ -835,9 +835,15 @@ test.each([
   ],
   [
     'lines and code',
-    [block('h', '|a'), block('codeblock', 'b\n  c'), p('d|')],
-    'x\n\nb\n\nc\n\ny',
-    'h(|x) codeblock(b\n  c) p(y|)',
+    [block('h', '|a'), block('codeblock', 'b  # 1\n\n  c'), p('d|')],
+    'x\nb  # 1\n\n  c\ny',
+    'h(|x) codeblock(b  # 1\n\n  c) p(y|)',
+  ],
+  [
+    'lines and code that it indents',
+    [p('|a'), block('codeblock', 'b\nc'), p('d|')],
+    'x\n\n~~~\nb\n  c\n~~~\n\ny',
+    'p(|x) codeblock(b\n  c) p(y|)',
   ],
   [
     'lines and code that comes as such',
