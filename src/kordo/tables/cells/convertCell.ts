@@ -78,10 +78,11 @@ function hasPointsInThousands(): boolean {
 /**
  * A text whose numbers have nothing but a point before their decimals. Our own figures have a comma between each three
  * digits, and Indian ones between each two before the last three. In much of Europe a comma stands before the decimals,
- * and a point, a blank or, in Switzerland, an apostrophe between each three digits.
+ * and a point, a blank or, in Switzerland, an apostrophe between each three digits. A currency behind an amount, or apart
+ * from it, isn't ours either.
  */
-const ungrouped = (text: string, isForeign = false) =>
-  text.replace(/\d+(?:[\u00a0\u202f'’]\d{3}(?!\d))*(?:[.,]\d+)*/g, found => {
+const ungrouped = (text: string, isForeign = /[¥$€](?:\s|$)/.test(text)) =>
+  narrow(text).replace(/\d+(?:[\u00a0\u202f'’]\d{3}(?!\d))*(?:[.,]\d+)*/g, found => {
     const digits = /^[1-9]\d{0,2}[^\d.,]/.test(found) ? found.replace(/[^\d.,]/g, '') : found;
     if (/^[1-9]\d{0,2}(?:,\d{2,3})*,\d{3}(?:\.\d+)?$/.test(digits)) return digits.replaceAll(',', '');
     const isEuropean =
@@ -259,9 +260,8 @@ export function pastedCell(given: Node, typeInfo: CellTypeInfo): Node {
   const cell = asSeen(given, typeInfo);
   const text = typedText(cell);
   const isText = typeInfoOf(cell).type === 'text';
-  // Spreadsheets put blanks beside amounts, and in much of Europe the currency behind them. Our own have it right before.
-  const isForeign = isText || /[¥$€](?:\s|$)/.test(text);
-  const figure = ungrouped(narrow(text), isForeign)
+  // Spreadsheets put blanks beside amounts, and in much of Europe the currency behind them.
+  const figure = ungrouped(text, isText || undefined)
     .replace(/^([¥$€]?)\s*(.*?)\s*([¥$€]?)$/, '$1$3$2')
     .replace(/\s+%$/, '%');
   if (text && isTyped(type) && figure !== cell.textContent && isAll(figure, numberIn(figure)))

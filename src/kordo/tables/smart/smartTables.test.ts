@@ -258,6 +258,7 @@ describe('a column that gets another type', () => {
     ['percent', 'number', '50%', '0.5'],
     ['percent', 'currency', '50%', '0.5'],
     ['text', 'number', '12abc', '12'],
+    ['text', 'number', '−12 °C', '-12'],
     ['text', 'number', '$1,234,200.50', '1234200.5'],
     ['text', 'number', '12,50 €', '12.5'],
     ['text', 'number', '12\u202f345 €', '12345'],
