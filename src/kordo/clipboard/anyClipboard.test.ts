@@ -12,7 +12,7 @@ import { ClipboardParser } from './ClipboardParser';
 import { ClipboardSerializer } from './ClipboardSerializer';
 import { clipboardPlugin } from './clipboardPlugin';
 import { copyCommand } from './copyCommand';
-import { pasteCommand } from './pasteCommand';
+import { pasteCommand } from './paste/pasteCommand';
 import type { ClipboardPayload } from './serializeSelection';
 
 const schema = createSchema();

@@ -9,7 +9,7 @@ import { transformPastedHTML } from '../code/pastedCode';
 import { ClipboardParser } from './ClipboardParser';
 import { ClipboardSerializer } from './ClipboardSerializer';
 import { clipboardPlugin } from './clipboardPlugin';
-import { pasteCommand } from './pasteCommand';
+import { pasteCommand } from './paste/pasteCommand';
 
 const schema = createSchema();
 const view = new EditorView(document.body.appendChild(document.createElement('vq-note')), {

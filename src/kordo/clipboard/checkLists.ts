@@ -1,4 +1,4 @@
-import { makeBox } from '../../common/dom/foreignBoxes';
+import { makeBox } from '../../common/foreignMarkup/foreignBoxes';
 import { getStyleProperty, removeStyleProperty } from '../base/vqml/styles';
 import { updateStyle } from './updateStyle';
 

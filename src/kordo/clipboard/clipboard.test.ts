@@ -20,8 +20,8 @@ import { ClipboardParser } from './ClipboardParser';
 import { ClipboardSerializer } from './ClipboardSerializer';
 import { clipboardPlugin } from './clipboardPlugin';
 import { copyCommand } from './copyCommand';
-import { pasteCommand } from './pasteCommand';
-import type { PasteRequest } from './pasteRequest';
+import { pasteCommand } from './paste/pasteCommand';
+import type { PasteRequest } from './paste/pasteRequest';
 import type { ClipboardPayload } from './serializeSelection';
 import { transformPastedSliceChain } from './sliceTransforms';
 

@@ -1,7 +1,7 @@
 import type { EditorFeature } from '../base/editor/EditorFeature';
 import { clipboardPlugin } from './clipboardPlugin';
 import { copyCommand } from './copyCommand';
-import { pasteCommand } from './pasteCommand';
+import { pasteCommand } from './paste/pasteCommand';
 
 export const clipboardFeature: EditorFeature = {
   commands: { copy: copyCommand, cut: copyCommand, paste: pasteCommand },

@@ -1,5 +1,5 @@
-export { readCellLooks } from '../../common/dom/cellLooks';
-export { readForeignBoxes } from '../../common/dom/foreignBoxes';
+export { readCellLooks } from '../../common/foreignMarkup/cellLooks';
+export { readForeignBoxes } from '../../common/foreignMarkup/foreignBoxes';
 export { checkboxSpansToTodoLists } from './checkLists';
 export { normalizeForeignMarkup, normalizeNoteMarkup, spaceEmbedBlocks } from './foreignHtml';
 export { findCodeBlock, serializeSelection } from './serializeSelection';

@@ -8,7 +8,7 @@ import { generateNoteDoc } from '../base/vqml/generateNoteDoc';
 import { ClipboardParser } from './ClipboardParser';
 import { ClipboardSerializer } from './ClipboardSerializer';
 import { clipboardPlugin } from './clipboardPlugin';
-import { pasteCommand } from './pasteCommand';
+import { pasteCommand } from './paste/pasteCommand';
 
 let view: EditorView;
 afterEach(() => view.destroy());

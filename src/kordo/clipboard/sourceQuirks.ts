@@ -1,6 +1,6 @@
 import { parseColour } from '../../common/colour/parseColour';
 import { inertDocument } from '../../common/dom/inertDocument';
-import { repairForeignMarkup } from '../../common/dom/repairForeignMarkup';
+import { repairForeignMarkup } from '../../common/foreignMarkup/repairForeignMarkup';
 import { fragmentToHtml, htmlToFragment, replaceElementTag, replaceWithAll } from '../base/page/domNodes';
 import { getStyleProperty, removeStyleProperty } from '../base/vqml/styles';
 

@@ -1,4 +1,4 @@
-import { officeLines, rebuildPastedLists } from '../../common/word/rebuildPastedLists';
+import { officeLines, rebuildPastedLists } from '../../common/foreignMarkup/rebuildPastedLists';
 import { fragmentToHtml, htmlToFragment, replaceElementTag } from '../base/page/domNodes';
 
 /** Ordinary paragraphs after a list are no part of its last item, unless they are set in as far. */

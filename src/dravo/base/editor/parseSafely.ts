@@ -1,7 +1,7 @@
-import { readCellLooks } from '../../../common/dom/cellLooks';
-import { readForeignBoxes } from '../../../common/dom/foreignBoxes';
 import { parseInert } from '../../../common/dom/inertDocument';
-import { repairForeignMarkup } from '../../../common/dom/repairForeignMarkup';
+import { readCellLooks } from '../../../common/foreignMarkup/cellLooks';
+import { readForeignBoxes } from '../../../common/foreignMarkup/foreignBoxes';
+import { repairForeignMarkup } from '../../../common/foreignMarkup/repairForeignMarkup';
 import { cleanForeignMarkup, cleanStoredMarkup } from '../../../common/trust/cleanMarkup';
 import { changeTagName, flattenElement } from '../dom/changeNodes';
 import { type ContentFormat, format } from './format';

@@ -1,4 +1,8 @@
-import { dropHolders, hasOfficeStyle, rebuildPastedLists } from '../../../common/word/rebuildPastedLists';
+import {
+  dropHolders,
+  hasOfficeStyle,
+  rebuildPastedLists,
+} from '../../../common/foreignMarkup/rebuildPastedLists';
 import { changeTagName } from '../../base/dom/changeNodes';
 import { isEmptyContent, isSeeminglyEmpty } from '../../base/dom/emptiness';
 import { format } from '../../base/editor/format';

@@ -15,10 +15,10 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { lendCells } from '../../base/tables/LentCells';
 import { isInSmartTable } from '../../base/tables/tableFinders';
 import { clipboardMarkup } from '../clipboardMarkup.carried';
-import { fitToCaret, textOfCell } from '../fitToCaret';
-import { readOutsideHtml } from '../pastedHtml';
+import { fitToCaret, textOfCell } from '../paste/fitToCaret';
+import { readOutsideHtml } from '../paste/pastedHtml';
+import { withoutLineEnd } from '../paste/wholeLines';
 import { textSlice } from '../textSlice';
-import { withoutLineEnd } from '../wholeLines';
 import { dropRemovesProtectedNode, getDropContext } from './dragState';
 import { copyOf } from './startDrag';
 

@@ -1,9 +1,9 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { Selection, type Transaction } from 'prosemirror-state';
-import { isAtEnd, isAtStart, isInOneTextblock } from '../base/document/places';
-import { itemEdge } from '../base/lists/itemEdge';
-import { besideList, joinListsAt } from '../base/lists/lists';
-import { hasRole } from '../base/schema/nodeRoles';
+import { isAtEnd, isAtStart, isInOneTextblock } from '../../base/document/places';
+import { itemEdge } from '../../base/lists/itemEdge';
+import { besideList, joinListsAt } from '../../base/lists/lists';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { selectAfterPaste } from './selectAfterPaste';
 
 interface ItemRange {

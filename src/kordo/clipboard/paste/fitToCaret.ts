@@ -1,10 +1,10 @@
 import { type Fragment, type Node, Slice } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
-import { asParagraphs } from '../base/clipboard/asParagraphs';
-import { isAtEnd } from '../base/document/places';
-import { hasRole } from '../base/schema/nodeRoles';
-import { typeInfoOf } from '../base/tables/cellTypeInfo';
-import { findAnyCell, isInTable } from '../base/tables/tableFinders';
+import { asParagraphs } from '../../base/clipboard/asParagraphs';
+import { isAtEnd } from '../../base/document/places';
+import { hasRole } from '../../base/schema/nodeRoles';
+import { typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { findAnyCell, isInTable } from '../../base/tables/tableFinders';
 
 /** The cell that is all of this content: three clicks select one as a whole. Below a merged one stand empty rows. */
 function onlyCell({ content }: Slice | Node): Node | null {

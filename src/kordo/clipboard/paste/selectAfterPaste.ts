@@ -1,6 +1,6 @@
 import type { Node, Slice } from 'prosemirror-model';
 import { NodeSelection, Selection, TextSelection, type Transaction } from 'prosemirror-state';
-import { hasRole, isRunningText } from '../base/schema/nodeRoles';
+import { hasRole, isRunningText } from '../../base/schema/nodeRoles';
 
 const takesNoText = new Set(
   'mathblock file audio img image video onlinevideo baidumap baidupan wemeet hr'.split(' '),

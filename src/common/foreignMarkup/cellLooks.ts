@@ -1,4 +1,4 @@
-import { codeFont } from './codeFont';
+import { codeFont } from '../dom/codeFont';
 
 const cellRule = /\.((?:xl|font|[ps]|li)\d+)\s*\{([^{}]*)\}/g;
 

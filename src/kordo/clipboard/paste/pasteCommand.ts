@@ -1,17 +1,17 @@
 import type { Slice } from 'prosemirror-model';
-import { EventAction, EventCategory } from '../../common/analytics/vocabulary';
-import { fieldInUse } from '../../common/dom/fieldInUse';
-import { track } from '../base/analytics/analyticsTracker';
-import type { CommandCall, CommandModule } from '../base/commands/commandModule';
-import { inOneUndoStep } from '../base/commands/undoSteps';
-import { focusedTitleField } from '../base/editor/noteHeader';
-import { insertIntoTextInput } from '../base/page/textFields';
-import { renderedText } from './clipboardText';
-import { markdown } from './markdown/markdown.carried';
+import { EventAction, EventCategory } from '../../../common/analytics/vocabulary';
+import { fieldInUse } from '../../../common/dom/fieldInUse';
+import { track } from '../../base/analytics/analyticsTracker';
+import type { CommandCall, CommandModule } from '../../base/commands/commandModule';
+import { inOneUndoStep } from '../../base/commands/undoSteps';
+import { focusedTitleField } from '../../base/editor/noteHeader';
+import { insertIntoTextInput } from '../../base/page/textFields';
+import { renderedText } from '../clipboardText';
+import { markdown } from '../markdown/markdown.carried';
+import { textSlice } from '../textSlice';
 import { readOutsideHtml } from './pastedHtml';
 import { normalizePasteRequest, type PasteRequest } from './pasteRequest';
 import { pasting } from './pasting.carried';
-import { textSlice } from './textSlice';
 
 function paste({ value: request, state, dispatch, view }: CommandCall<PasteRequest>): boolean {
   if (!dispatch) return view.editable;

@@ -1,9 +1,9 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { asUndoStep } from '../base/commands/undoSteps';
-import { caretIn, isAtEnd, isAtStart } from '../base/document/places';
-import { hasRole } from '../base/schema/nodeRoles';
+import { asUndoStep } from '../../base/commands/undoSteps';
+import { caretIn, isAtEnd, isAtStart } from '../../base/document/places';
+import { hasRole } from '../../base/schema/nodeRoles';
 
 function withoutLine(content: Fragment, side: 'first' | 'last'): Fragment {
   const isLast = side === 'last';
