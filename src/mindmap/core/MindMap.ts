@@ -4,7 +4,7 @@ import type { EventHandler } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { PLATFORM } from '../base/pageConstants';
 import { pageObject } from '../base/pageObject';
-import { catchUpSelection } from '../base/richText/catchUpSelection';
+import { catchUpSelection } from '../base/richText/typing/catchUpSelection';
 import { linkOf, openTree } from '../base/tree/nodeRecords';
 import type { CoreCommand } from './commands/CoreCommand';
 import { queryCopy } from './commands/clipboard';

@@ -1,8 +1,8 @@
 import { addressRuns } from '../../common/trust/addresses';
 import { env } from '../base/platform';
 import { isWordOpen } from '../base/richText/blocksAsShown';
-import { whenComposed } from '../base/richText/finishComposing';
 import type { RichTextValue } from '../base/richText/RichTextEditor';
+import { whenComposed } from '../base/richText/typing/finishComposing';
 import { batchGenerateNodes } from '../base/tree/batchGenerateNodes';
 import { textRecord } from '../base/tree/nodeRecords';
 import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';

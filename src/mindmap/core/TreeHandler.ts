@@ -1,7 +1,7 @@
 import type { NodeClickPos } from '../base/NodeClickPos';
-import { hasFormerTexts } from '../base/richText/formerTexts';
 import type { RichTextValue } from '../base/richText/RichTextEditor';
 import { getRichtextStatus } from '../base/richText/richTextStatus';
+import { hasFormerTexts } from '../base/richText/typing/formerTexts';
 import { nameOf } from '../base/tree/nameOf';
 import { linkOf } from '../base/tree/nodeRecords';
 import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';

@@ -23,20 +23,20 @@ import {
 import { inputMethodKey, isInputMethodKey } from '../../../common/dom/inputMethod';
 import { blockTags, getNodeStyle, isContainer } from './blocks';
 import { chosenMarks, settleSoon } from './caretFormat';
-import { catchUpSelection } from './catchUpSelection';
-import { beginWord, endWord } from './composedSteps';
-import { deleteWord } from './deleteWord';
 import type { EditorProps } from './EditorProps';
-import { finishComposing, takeInLastWord, takeInLetters } from './finishComposing';
 import { isHotkey } from './hotkeys';
-import { insertLetters } from './insertLetters';
 import { isMark, marks } from './marks';
+import { SelectionMenu } from './menus/SelectionMenu';
 import type { RichTextEditor } from './RichTextEditor';
-import { resumedWord } from './resumedWord';
 import { toggleMark } from './richTextCommands';
-import { SelectionMenu } from './SelectionMenu';
-import { takeCorrection } from './takeCorrection';
-import { takeInUntold, watchPage } from './takeInUntold';
+import { catchUpSelection } from './typing/catchUpSelection';
+import { beginWord, endWord } from './typing/composedSteps';
+import { deleteWord } from './typing/deleteWord';
+import { finishComposing, takeInLastWord, takeInLetters } from './typing/finishComposing';
+import { insertLetters } from './typing/insertLetters';
+import { resumedWord } from './typing/resumedWord';
+import { takeCorrection } from './typing/takeCorrection';
+import { takeInUntold, watchPage } from './typing/takeInUntold';
 import { chooseMarks } from './writingPlace';
 
 function Block({ element, attributes, children }: RenderElementProps) {

@@ -10,13 +10,13 @@ import type { CustomStyles } from './blocks';
 import { blocksAsShown } from './blocksAsShown';
 import { withCaretFormat, withChosenFormat } from './caretFormat';
 import { withClipboard } from './clipboardText';
-import { isInWord } from './composedSteps';
 import { EditingView, type EditingViewProps } from './EditingView';
 import type { EditorProps } from './EditorProps';
 import { withLists } from './lists';
 import type { RichTextEditor } from './RichTextEditor';
 import { readDocument, readRichText } from './readRichText';
 import { pointAt, type SelectedLetters } from './textOffsets';
+import { isInWord } from './typing/composedSteps';
 import { writeRichText } from './writeRichText';
 
 /** Adds reading from and writing to markup. */

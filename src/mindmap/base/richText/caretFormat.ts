@@ -4,9 +4,9 @@ import { IS_ANDROID } from 'slate-dom';
 import { HistoryEditor } from 'slate-history';
 import { ReactEditor } from 'slate-react';
 import { blocksAsShown, isWordOpen } from './blocksAsShown';
-import { catchUpSelection } from './catchUpSelection';
 import type { Marks, RichTextBlock, RichTextEditor, RichTextLeaf } from './RichTextEditor';
 import { allLetters, offsetOf, pointAt, selectedOnPage } from './textOffsets';
+import { catchUpSelection } from './typing/catchUpSelection';
 
 type Blocks = (RichTextBlock | RichTextLeaf)[];
 

@@ -4,10 +4,10 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { COPY_PLACEHOLDER, withoutMindMapMarks } from '../../../common/text/mindMapMarks';
 import { copiedMarkup } from '../tree/copiedNodes';
-import { catchUpSelection } from './catchUpSelection';
 import { withLists } from './lists';
 import { pasteBlocks } from './pasteBlocks';
 import type { RichTextBlock, RichTextEditor, RichTextValue } from './RichTextEditor';
+import { catchUpSelection } from './typing/catchUpSelection';
 
 /** The text as it stood when a part of it was last copied. */
 let copied: { children: RichTextEditor['children']; selection: Range; letters: string } | undefined;

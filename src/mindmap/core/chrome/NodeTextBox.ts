@@ -1,10 +1,10 @@
 import { ReactEditor } from 'slate-react';
 import type { Untie } from '../../../common/note/NoteLife';
 import { Editor, rehearseEditing, useFocusedEditor, useSelectAllEditor } from '../../base/richText/Editor';
-import { menuLabel } from '../../base/richText/menuLabel';
+import { menuLabel } from '../../base/richText/menus/menuLabel';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
-import { hearWriting, tellWriting } from '../../base/richText/tellWriting';
 import { allLetters, wholeText } from '../../base/richText/textOffsets';
+import { hearWriting, tellWriting } from '../../base/richText/typing/tellWriting';
 import {
   chooseMarks,
   placeInHeir,

@@ -1,5 +1,5 @@
-import { formerTexts } from '../../base/richText/formerTexts';
 import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
+import { formerTexts } from '../../base/richText/typing/formerTexts';
 
 /** A text while it is being written, beside what the note has of it. */
 export class WrittenText {

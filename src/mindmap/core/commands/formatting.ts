@@ -1,8 +1,8 @@
 import { MARK_TYPES } from '../../base/pageConstants';
 import { blockTags } from '../../base/richText/blocks';
-import { whenComposed, whenMarkable } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAlignment, toggleBlock, toggleMark } from '../../base/richText/richTextCommands';
+import { whenComposed, whenMarkable } from '../../base/richText/typing/finishComposing';
 import { store } from '../store';
 import { type CoreCommand, layoutOf, readRecord, readText } from './CoreCommand';
 

@@ -1,10 +1,10 @@
 import { flushSync } from 'react-dom';
 import { Editor } from 'slate';
 import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/promptClipboard';
-import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import { copySelection, pasteText } from '../../base/richText/clipboardText';
-import { whenComposed } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { catchUpSelection } from '../../base/richText/typing/catchUpSelection';
+import { whenComposed } from '../../base/richText/typing/finishComposing';
 import { readTree } from '../../base/tree/nodeRecords';
 import { renewNode } from '../../base/tree/renewNode';
 import type { MindMapNode } from '../../base/tree/treeRecord';

@@ -1,10 +1,10 @@
 import { Editor, Element, type Node, Transforms } from 'slate';
 import { parseJson } from '../../../common/text/parseJson';
-import { whenComposed, whenMarkable } from '../../base/richText/finishComposing';
 import { setLineType } from '../../base/richText/lists';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { toggleMark } from '../../base/richText/richTextCommands';
 import { getRichtextStatus as coreStatus } from '../../base/richText/richTextStatus';
+import { whenComposed, whenMarkable } from '../../base/richText/typing/finishComposing';
 import { appStore, openEditor } from '../store/appStore';
 
 const isFinished = (node: Node) => Element.isElement(node) && Number(node.opacity ?? 1) < 1;

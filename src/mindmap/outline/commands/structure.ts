@@ -1,5 +1,5 @@
 import { isMobile } from '../../base/platform';
-import { whenComposed } from '../../base/richText/finishComposing';
+import { whenComposed } from '../../base/richText/typing/finishComposing';
 import { handleDecreaseIndent, handleIncreaseIndent, removeNode, undoTree } from '../editing/nodeChanges';
 import * as actions from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';

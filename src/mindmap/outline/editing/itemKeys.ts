@@ -1,8 +1,8 @@
 import { Editor, type Element, Transforms } from 'slate';
-import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
+import { catchUpSelection } from '../../base/richText/typing/catchUpSelection';
 import type { Edition } from '../Edition';
 import { editNode, redo, selectAllNodes } from '../store/actions';
 import { appStore } from '../store/appStore';

@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom';
-import { whenComposed } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { lengthOf } from '../../base/richText/textOffsets';
+import { whenComposed } from '../../base/richText/typing/finishComposing';
 import * as actions from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
 import { writtenSteps } from '../store/writtenText';

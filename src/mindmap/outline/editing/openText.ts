@@ -1,5 +1,5 @@
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
-import { hearWriting } from '../../base/richText/tellWriting';
+import { hearWriting } from '../../base/richText/typing/tellWriting';
 import { changeTextStatus, updateEditor } from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
 

@@ -1,6 +1,6 @@
 import type { MindMapConfigs } from '../../base/MindMapConfigs';
 import { noteLives } from '../../base/noteLives';
-import { whenComposed } from '../../base/richText/finishComposing';
+import { whenComposed } from '../../base/richText/typing/finishComposing';
 import { outlineCommands } from '../commands/outlineCommands';
 import { Outline } from '../Outline';
 import { appStore, openEditor } from '../store/appStore';

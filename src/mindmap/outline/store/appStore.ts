@@ -1,7 +1,7 @@
 import { applyMiddleware, legacy_createStore, type Middleware } from 'redux';
-import { catchUpSelection } from '../../base/richText/catchUpSelection';
-import { hasFormerTexts } from '../../base/richText/formerTexts';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { catchUpSelection } from '../../base/richText/typing/catchUpSelection';
+import { hasFormerTexts } from '../../base/richText/typing/formerTexts';
 import { placeOf, type WritingPlace } from '../../base/richText/writingPlace';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { walkTree } from '../../base/tree/walkTree';

@@ -1,4 +1,4 @@
-import { hasFormerTexts } from '../../base/richText/formerTexts';
+import { hasFormerTexts } from '../../base/richText/typing/formerTexts';
 import type { OutlineState } from './OutlineState';
 
 export const dataSelector = (state: OutlineState) => state.data;

@@ -1,5 +1,5 @@
-import { formerTexts } from '../../base/richText/formerTexts';
 import type { RichTextValue } from '../../base/richText/RichTextEditor';
+import { formerTexts } from '../../base/richText/typing/formerTexts';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { withText } from '../tree/nodeText';
 import { changeNode } from '../tree/treeEdits';

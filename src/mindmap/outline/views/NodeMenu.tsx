@@ -2,9 +2,9 @@ import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'r
 import { Editor, Transforms } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { Icon } from '../../../common/ui/icons/Icon';
-import { whenComposed } from '../../base/richText/finishComposing';
 import { setLineType } from '../../base/richText/lists';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { whenComposed } from '../../base/richText/typing/finishComposing';
 import { ColorPicker } from '../../base/ui/ColorPicker';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { isFinishedActive } from '../commands/formatting';

@@ -1,4 +1,4 @@
-import { menuLabel } from '../../base/richText/menuLabel';
+import { menuLabel } from '../../base/richText/menus/menuLabel';
 import { handleRequestAI } from '../ai/outlineAI';
 import { appStore } from '../store/appStore';
 

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { Editor, Element, Path } from 'slate';
-import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { Icon } from '../../../common/ui/icons/Icon';
-import { defineIcon, type IconSymbol, iconLines } from '../../../common/ui/icons/iconSprite';
-import { textIcons } from '../../../common/ui/icons/textIcons';
+import { commonIcons } from '../../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../../common/ui/icons/Icon';
+import { defineIcon, type IconSymbol, iconLines } from '../../../../common/ui/icons/iconSprite';
+import { textIcons } from '../../../../common/ui/icons/textIcons';
+import type { RichTextEditor } from '../RichTextEditor';
 import classes from './formatBar.module.css';
-import type { RichTextEditor } from './RichTextEditor';
 
 interface Choice {
   value: string;

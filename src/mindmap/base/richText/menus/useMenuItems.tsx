@@ -1,18 +1,18 @@
 import { useState } from 'react';
-import { Icon } from '../../../common/ui/icons/Icon';
-import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
-import { textIcons } from '../../../common/ui/icons/textIcons';
-import { noteLives } from '../noteLives';
-import type { LIST_TYPES } from '../pageConstants';
-import { ColorPicker } from '../ui/ColorPicker';
-import { svgAddress } from '../ui/svgElement';
+import { Icon } from '../../../../common/ui/icons/Icon';
+import type { IconSymbol } from '../../../../common/ui/icons/iconSprite';
+import { textIcons } from '../../../../common/ui/icons/textIcons';
+import { noteLives } from '../../noteLives';
+import type { LIST_TYPES } from '../../pageConstants';
+import { ColorPicker } from '../../ui/ColorPicker';
+import { svgAddress } from '../../ui/svgElement';
+import type { EditorProps } from '../EditorProps';
+import type { RichTextEditor } from '../RichTextEditor';
+import { isAlignment, isBlockActive, isMarkActive, toggleBlock, toggleMark } from '../richTextCommands';
+import { whenComposed } from '../typing/finishComposing';
 import { AlignTypeSelector, FontsizePicker, FontsizeStepper, fontSizeOf, ListTypeSelector } from './choosers';
-import type { EditorProps } from './EditorProps';
 import type { MenuItem } from './FormatBar';
-import { whenComposed } from './finishComposing';
 import classes from './formatBar.module.css';
-import type { RichTextEditor } from './RichTextEditor';
-import { isAlignment, isBlockActive, isMarkActive, toggleBlock, toggleMark } from './richTextCommands';
 
 const aiPicture = svgAddress(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="none" stroke="#8f7bff" stroke-width="1.6" stroke-linejoin="round" stroke-linecap="round"><path d="M11 4l1.7 4.8 4.800 1.700-4.800 1.700L11 17l-1.700-4.800-4.800-1.700 4.800-1.700zM18 15v4M16 17h4"/></svg>',

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import '../../../common/ui/tokens.css';
-import { Editor, useSelectAllEditor } from './Editor';
+import '../../../../common/ui/tokens.css';
+import { Editor, useSelectAllEditor } from '../Editor';
 
 const editor = new Editor();
 afterEach(() => editor.cleanup());

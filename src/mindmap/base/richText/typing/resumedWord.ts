@@ -1,5 +1,5 @@
-import { ResumedWord } from '../../../common/dom/ResumedWord';
-import type { RichTextEditor } from './RichTextEditor';
+import { ResumedWord } from '../../../../common/dom/ResumedWord';
+import type { RichTextEditor } from '../RichTextEditor';
 
 /** Those whose word a command is ending. */
 const interrupted = new WeakSet<RichTextEditor>();

@@ -1,7 +1,7 @@
 import type { Range } from 'slate';
 import { IS_NODE_MAP_DIRTY } from 'slate-dom';
 import { ReactEditor } from 'slate-react';
-import type { RichTextEditor } from './RichTextEditor';
+import type { RichTextEditor } from '../RichTextEditor';
 
 /** What is selected in the text as the page has it. */
 export function rangeOnPage(editor: RichTextEditor): Range | null {

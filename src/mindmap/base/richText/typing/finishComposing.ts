@@ -10,11 +10,11 @@ import {
 } from 'slate-dom';
 import { HistoryEditor } from 'slate-history';
 import { ReactEditor } from 'slate-react';
-import type { NoteLife } from '../../../common/note/NoteLife';
-import { isAheadOfEditor } from './blocksAsShown';
-import { settleFormat } from './caretFormat';
+import type { NoteLife } from '../../../../common/note/NoteLife';
+import { isAheadOfEditor } from '../blocksAsShown';
+import { settleFormat } from '../caretFormat';
+import type { RichTextEditor } from '../RichTextEditor';
 import { catchUpSelection, rangeOnPage } from './catchUpSelection';
-import type { RichTextEditor } from './RichTextEditor';
 import { interruptWord } from './resumedWord';
 
 /** On Android the editor keeps what the keyboard has written aside, and would take it in only later. */

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 import { Range } from 'slate';
 import { useSlate } from 'slate-react';
-import type { EditorProps } from './EditorProps';
+import type { EditorProps } from '../EditorProps';
 import { FormatBar } from './FormatBar';
 import classes from './formatBar.module.css';
 import { type MenuItemId, useMenuItems } from './useMenuItems';

@@ -1,5 +1,5 @@
-import { COPY_PLACEHOLDER } from '../../../common/text/mindMapMarks';
-import type { RichTextEditor } from './RichTextEditor';
+import { COPY_PLACEHOLDER } from '../../../../common/text/mindMapMarks';
+import type { RichTextEditor } from '../RichTextEditor';
 
 /** From a keyboard's own clipboard cut nodes and lines come as letters, too, and lines with one too many. */
 export function insertLetters(editor: RichTextEditor, letters: string): void {

@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom';
 import { Editor, Range, Transforms } from 'slate';
 import { ReactEditor } from 'slate-react';
-import type { RichTextEditor } from './RichTextEditor';
+import type { RichTextEditor } from '../RichTextEditor';
 
 /**
  * What Apple's keyboards correct stands in the place of the old word, in its format, and who writes goes on where

@@ -1,4 +1,4 @@
-import type { RichTextEditor } from './RichTextEditor';
+import type { RichTextEditor } from '../RichTextEditor';
 
 const progressOf = ({ history: { undos } }: RichTextEditor) => ({
   steps: undos.length,

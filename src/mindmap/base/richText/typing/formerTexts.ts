@@ -1,6 +1,6 @@
 import { createEditor, Node, Operation, Range, Transforms } from 'slate';
-import { isPaste } from './clipboardText';
-import type { RichTextEditor, RichTextValue } from './RichTextEditor';
+import { isPaste } from '../clipboardText';
+import type { RichTextEditor, RichTextValue } from '../RichTextEditor';
 
 type Change = RichTextEditor['history']['undos'][number];
 

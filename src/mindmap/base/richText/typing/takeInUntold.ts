@@ -2,12 +2,12 @@ import { flushSync } from 'react-dom';
 import { Editor, Path, Range, Transforms } from 'slate';
 import { IS_NODE_MAP_DIRTY } from 'slate-dom';
 import { ReactEditor } from 'slate-react';
-import { sharedEnds } from '../../../common/data/commonPairs';
-import { blockTags } from './blocks';
-import { isWordOpen } from './blocksAsShown';
+import { sharedEnds } from '../../../../common/data/commonPairs';
+import { blockTags } from '../blocks';
+import { isWordOpen } from '../blocksAsShown';
+import type { RichTextEditor } from '../RichTextEditor';
+import { allLetters, pointAt } from '../textOffsets';
 import { insertLetters } from './insertLetters';
-import type { RichTextEditor } from './RichTextEditor';
-import { allLetters, pointAt } from './textOffsets';
 
 /** The browser writes lines of its own beside those that the editor has drawn. */
 const block = [...Object.values(blockTags), 'div'].join();

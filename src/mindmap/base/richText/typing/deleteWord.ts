@@ -1,6 +1,6 @@
 import { Path, Range, Transforms } from 'slate';
 import { ReactEditor } from 'slate-react';
-import type { RichTextEditor } from './RichTextEditor';
+import type { RichTextEditor } from '../RichTextEditor';
 
 /**
  * A key that deletes a word deletes the one that the browser finds: to the editor all up to the next blank would be

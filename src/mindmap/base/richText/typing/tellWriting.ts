@@ -1,8 +1,8 @@
 import { ReactEditor } from 'slate-react';
-import type { EventManager } from '../events/EventManager';
-import { noteChanges } from '../noteChanges';
-import { isAheadOfEditor } from './blocksAsShown';
-import type { RichTextEditor } from './RichTextEditor';
+import type { EventManager } from '../../events/EventManager';
+import { noteChanges } from '../../noteChanges';
+import { isAheadOfEditor } from '../blocksAsShown';
+import type { RichTextEditor } from '../RichTextEditor';
 
 /** Hears of each change of the text, also while a word is being composed. The editor must be on the page. */
 export function hearWriting(editor: RichTextEditor, hear: () => void): void {
