@@ -32,6 +32,7 @@ import {
   showsVersion,
 } from '../../base/editor/sharedMetas';
 import { placeAfter, type Stretch, textEdits } from '../../base/text/textEdits';
+import type { CutWords } from '../moves/CutWords';
 import { endFormats } from '../moves/endFormats';
 import { mendingOrigin } from '../moves/incoming';
 import type { LetterId, Lines, SharedType } from '../moves/letters';
@@ -65,7 +66,6 @@ import { type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { SelectionKeeper } from './SelectionKeeper';
 import { hiddenAttributes, marksFromShared } from './sharedMarks';
 import { Mapping, notToHistory } from './sharedTypes';
-import type { CutWords } from './threads/CutWords';
 import type { ThreadState } from './threads/lostThreads';
 import { ThreadKeeper } from './threads/ThreadKeeper';
 import { writeFragment } from './writeShared';

@@ -1,10 +1,10 @@
 import type { Schema } from 'prosemirror-model';
 import type { Doc } from 'yjs';
+import { CutWords } from '../moves/CutWords';
 import { Lines } from '../moves/letters';
 import { MergeMender } from '../moves/MergeMender';
 import { MoveLedger } from '../moves/MoveLedger';
 import { TypedWords } from '../moves/TypedWords';
-import { CutWords } from './threads/CutWords';
 import { KnownThreads } from './threads/lostThreads';
 import { MadeComments } from './threads/MadeComments';
 

@@ -1,5 +1,5 @@
 import type { XmlElement } from 'yjs';
-import type { CutWords } from '../binding/threads/CutWords';
+import type { CutWords } from './CutWords';
 import { isAlive, isGone, type LetterId, type Lines } from './letters';
 import type { Lock, MoveLedger, Span } from './MoveLedger';
 import type { Mover } from './Mover';

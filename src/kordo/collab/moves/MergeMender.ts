@@ -11,9 +11,9 @@ import {
   XmlText,
 } from 'yjs';
 import { commentsAttribute } from '../binding/sharedMarks';
-import type { CutWords } from '../binding/threads/CutWords';
 import { attributesLeftBehind } from './attributeChanges';
 import { CrossedLocks } from './CrossedLocks';
+import type { CutWords } from './CutWords';
 import { crossedBoxes } from './crossedBoxes';
 import { crossedFields } from './crossedFields';
 import { hasOldHeads, renewHeadList, tablesToFollow } from './crossedHeads';

@@ -1,6 +1,6 @@
 import type { Transaction, XmlText } from 'yjs';
-import { addedIn, type Counts, deletedIn, isLive, type LetterId, lettersOfText } from '../../moves/letters';
-import type { MoveLedger } from '../../moves/MoveLedger';
+import { addedIn, type Counts, deletedIn, isLive, type LetterId, lettersOfText } from './letters';
+import type { MoveLedger } from './MoveLedger';
 
 /** Letters of one text. */
 interface Run {
