@@ -9,6 +9,8 @@ import { DatePopover } from './DatePopover';
 test.each([
   ['9:30', 'en', ['datetime', new Date(2026, 0, 5, 9, 30).getTime()]],
   ['14.05', 'en', ['datetime', new Date(2026, 0, 5, 14, 5).getTime()]],
+  ['2:05 pm', 'en', ['datetime', new Date(2026, 0, 5, 14, 5).getTime()]],
+  ['12 AM', 'en', ['datetime', new Date(2026, 0, 5).getTime()]],
   ['14h', 'en', ['datetime', new Date(2026, 0, 5, 14).getTime()]],
   ['14：05', 'zh_Hans_CN', ['datetime', new Date(2026, 0, 5, 14, 5).getTime()]],
   ['１４：０５', 'en', ['datetime', new Date(2026, 0, 5, 14, 5).getTime()]],

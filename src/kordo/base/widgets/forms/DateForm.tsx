@@ -5,14 +5,20 @@ import { clockTime } from '../../dates/clockTime';
 import { kordoL10n } from '../../l10n/localizer';
 import { Calendar, startOfDay } from './Calendar';
 
-/** Danes write 14.05, the French 14h05 or just 14h. Who writes Chinese has another colon on the key, and Japanese other digits, too. */
-const timePattern = '([01０１]?[0-9０-９]|[2２][0-3０-３])[:：.h]?([0-5０-５][0-9０-９])?';
+/**
+ * Danes write 14.05, the French 14h05 or just 14h, Americans 2:05 pm. Who writes Chinese has another colon on the key, and
+ * Japanese other digits, too.
+ */
+const timePattern =
+  '([01０１]?[0-9０-９]|[2２][0-3０-３])[:：.h]?([0-5０-５][0-9０-９])?(?:\\s*([AaPp])\\.?[Mm]\\.?)?';
 
 /** The day at the time that was written, which the field's pattern has checked. */
 function at(day: number, written: string): number {
-  const [, hours, minutes] = new RegExp(`^${timePattern}$`).exec(written) ?? [];
+  const [, hours, minutes, half] = new RegExp(`^${timePattern}$`).exec(written) ?? [];
   // A day alone is kept by its noon: further west its first minute belongs to the day before.
-  return new Date(day).setHours(Number(hours ?? 12), Number(minutes ?? 0));
+  const hour = Number(hours ?? 12);
+  const isAfternoon = half?.toLowerCase() === 'p';
+  return new Date(day).setHours(half ? (hour % 12) + (isAfternoon ? 12 : 0) : hour, Number(minutes ?? 0));
 }
 
 interface DateFormProps {
