@@ -69,7 +69,7 @@ const digitsOf = (number: string) => number.replace(/\D/g, '').replace(/^0+|0+$/
 
 let usersAmounts: Intl.NumberFormat | undefined;
 
-/** Whether the user's other programs write ten thousand as 10.000, as in Austria only with a currency. */
+/** Whether the user's other programs have a point in ten thousand, as in Austria only with a currency. */
 function hasPointsInThousands(): boolean {
   usersAmounts ??= new Intl.NumberFormat([], { style: 'currency', currency: 'EUR' });
   return usersAmounts.formatToParts(10_000).some(({ type, value }) => type === 'group' && value === '.');
