@@ -1,5 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../common/dom/browserChecks';
+import type { LineBox } from '../../common/dom/lineBoxes';
 import { getLogger } from '../../common/log/loggers';
 import { isCodeblock } from '../base/blocks/codeBlocks';
 import { clientRects, missingZoom } from '../base/geometry/domGeometry';
@@ -10,13 +11,7 @@ import type { TextRun } from './noteText';
 const log = getLogger('search');
 
 /** A line box of a match, in page coordinates, with the text that it was found in. */
-export interface MatchRect {
-  top: number;
-  bottom: number;
-  left: number;
-  right: number;
-  width: number;
-  height: number;
+export interface MatchRect extends LineBox {
   string?: string;
   length?: number;
   from?: number;
@@ -55,16 +50,14 @@ interface CodeEditor extends CodeSurface {
   lineBlockAt(offset: number): { from: number; top: number };
 }
 
-type Box = Omit<MatchRect, 'string' | 'length' | 'from' | 'to'>;
-
-function boxesBetween(start: Point, end: Point): Box[] {
+function boxesBetween(start: Point, end: Point): LineBox[] {
   const range = document.createRange();
   range.setStart(start.node, start.offset);
   range.setEnd(end.node, end.offset);
   return clientRects(range) ?? [];
 }
 
-function boxesInCode(code: CodeSurface | CodeEditor, from: number, to: number): Box[] {
+function boxesInCode(code: CodeSurface | CodeEditor, from: number, to: number): LineBox[] {
   if (!('visibleRanges' in code) || code.visibleRanges.some(range => range.from <= from && to <= range.to))
     return boxesBetween(code.domAtPos(from), code.domAtPos(to));
   const { contentDOM, documentTop, defaultCharacterWidth: letter, defaultLineHeight } = code;
@@ -74,7 +67,7 @@ function boxesInCode(code: CodeSurface | CodeEditor, from: number, to: number): 
 }
 
 /** As the browser tells them: in a zoomed note they may be too small. */
-export function boxesOf(view: EditorView, from: number, to: number): Box[] {
+export function boxesOf(view: EditorView, from: number, to: number): LineBox[] {
   const { doc } = view.state;
   const $to = doc.resolve(to);
   if (!$to.parent.inlineContent) return [(view.nodeDOM(from) as Element).getBoundingClientRect()];
@@ -91,7 +84,7 @@ export function matchRects(
   from: number,
   to: number,
 ): MatchRect[] {
-  let boxes: Box[];
+  let boxes: LineBox[];
   try {
     boxes = boxesOf(view, from, to);
   } catch (error) {
