@@ -451,6 +451,57 @@ test('a table’s sheets colour all its heads, and set a cell’s time with the 
   await expect.poll(() => page.locator('td.date').textContent(), long).toContain('07:30');
 });
 
+test('what was picked in a sheet stays when it is pulled down, and who only looked changes nothing', async () => {
+  const { page } = editor;
+  const sheet = page.locator('.bottom-sheet');
+  const pullDown = async () => {
+    await page.locator('.sheet-mask.shown').waitFor();
+    const top = await topOf('.sheet-title');
+    await swipe([top + 10, top + 50, top + 90], 50);
+    await sheet.waitFor({ state: 'detached' });
+  };
+  const option = { title: 'Red', color: '#000000', backgroundColor: '#ffffff' };
+  const showCell = (type: string) => {
+    const info = JSON.stringify({ type, data: { options: [option], min: 0, max: 100 } });
+    const cell = `<td style="--vq-typeInfo:${info.replaceAll('"', '&quot;')};"><p></p></td>`;
+    const style = '--vq-headInfos:[{}];--vq-type:smarttable;';
+    return showNote(editor, `<table style="${style}"><tr>${cell}</tr></table>`);
+  };
+  const pick = (name: string) => sheet.getByRole(name === '15' ? 'button' : 'option', { name }).tap();
+  for (const [type, choose, expected] of [
+    ['multipleSelect', () => pick('Red'), /Red/],
+    ['member', () => sheet.getByRole('textbox').fill('Anna'), /Anna/],
+    ['date', () => pick('15'), /15/],
+    ['progressBar', () => sheet.getByRole('spinbutton').fill('40'), /40/],
+  ] as const) {
+    await showCell(type);
+    if (type === 'date') {
+      await page.locator('vq-note td').tap();
+      await pullDown();
+      expect(await editor.content()).toContain('<br /></p></td>');
+    }
+    await page.locator('vq-note td').tap();
+    await choose();
+    await pullDown();
+    await expect.poll(() => page.locator('vq-note td').innerText(), { message: type }).toMatch(expected);
+  }
+
+  await page.getByRole('button', { name: 'Column Datatype', exact: true }).tap();
+  await sheet.getByRole('combobox', { name: 'Column Datatype' }).tap();
+  await page.getByRole('option', { name: 'Checkbox' }).tap();
+  await pullDown();
+  await expect.poll(() => editor.content()).toContain('&quot;type&quot;:&quot;checkBox&quot;');
+
+  await page.getByText('Before').tap();
+  await editor.call('execCommand', 'date');
+  await sheet.getByText('Create task reminder').tap();
+  const [{ guid }] = await editor.notifications('createTask');
+  await editor.call('execCommand', 'datetaskinfo', { guid, title: 'Call' });
+  await pullDown();
+  expect(await editor.notifications('createTaskSuccess')).toMatchObject([{ guid, title: 'Call' }]);
+  expect(await editor.content()).toContain(`--vq-task:${guid};`);
+});
+
 test('a finger takes hold of a column’s border beside the button of its cell', async () => {
   const { page } = editor;
   const cells = '<td><p>one</p></td><td><p>two</p></td>';

@@ -86,6 +86,7 @@ export function openMobileDatePicker(request: DatePickerRequest): void {
         };
       },
       rightButtonConfig: { text: kordoL10n.t('date popover ok'), handler: confirm },
+      onLeave: confirm,
       leftButtonConfig: {
         text: kordoL10n.t('date popvoer cancel'),
         handler: () => dispatchToStore(hideMobileContainer()),

@@ -50,8 +50,12 @@ function OpenSheet({ onGone }: { onGone: () => void }) {
     Math.max(0, Number(state.editorInfo.paddingTop ?? 0) - document.documentElement.scrollTop),
   );
 
+  const leave = (change?: Partial<MobileSheet>) => {
+    if (menus.state === 'on') menus.onLeave?.();
+    hide(change);
+  };
   // What the opener would do at the end was meant for its own note.
-  useOpenEdit(noteLives, { close: () => hide({ onCloseEnd: undefined }) });
+  useOpenEdit(noteLives, { close: () => leave({ onCloseEnd: undefined }) });
   useEffect(() => () => lockPage(false), []);
 
   return (
@@ -65,7 +69,7 @@ function OpenSheet({ onGone }: { onGone: () => void }) {
         state={menus.state}
         top={top}
         isWaiting={!content}
-        onPullDown={() => hide()}
+        onPullDown={leave}
         onOpenEnd={() => {
           lockPage(true);
           menus.onOpenEnd?.(editorStore.getState());

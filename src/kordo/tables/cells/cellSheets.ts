@@ -73,6 +73,11 @@ function openValueSheet<Value>(view: EditorView, getPos: GetPos, sheet: ValueShe
         closeSheet();
       },
     },
+    onLeave() {
+      finish();
+      // Who only looks leaves an empty cell empty.
+      if (value !== sheet.value) sheet.onDone?.(value);
+    },
     ...(sheet.canCancel && { leftButtonConfig: { text: kordoL10n.t('Cancel'), handler: closeSheet } }),
   });
 }

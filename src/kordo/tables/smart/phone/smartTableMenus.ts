@@ -294,6 +294,14 @@ export function showColumnTypeSheet(view: EditorView, chosen?: number): void {
       withColumn(({ pos, column }) => setColumnType(view, pos, column, kept, typeData));
     closeSheet();
   };
+  const confirm = () => {
+    let asks = false;
+    withColumn(({ node, column }) => {
+      asks = needsConfirm(node, column, kept);
+    });
+    if (asks) confirmTypeChange(finish);
+    else finish(true);
+  };
   openSheet({
     title: headInfosOf(table.node)[column].text,
     name: MobileComponentKeys.mobileTablePopupComponent,
@@ -304,17 +312,8 @@ export function showColumnTypeSheet(view: EditorView, chosen?: number): void {
         kept = next;
       },
     }),
-    rightButtonConfig: {
-      text: kordoL10n.t('Ok'),
-      handler() {
-        let asks = false;
-        withColumn(({ node, column }) => {
-          asks = needsConfirm(node, column, kept);
-        });
-        if (asks) confirmTypeChange(finish);
-        else finish(true);
-      },
-    },
+    rightButtonConfig: { text: kordoL10n.t('Ok'), handler: confirm },
+    onLeave: confirm,
   });
 }
 

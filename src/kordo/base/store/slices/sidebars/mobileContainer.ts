@@ -22,6 +22,8 @@ export interface MobileSheet {
   title?: string;
   leftButtonConfig?: SheetButton;
   rightButtonConfig?: SheetButton;
+  /** Run when the sheet is pulled down or its note ends. Only "Cancel" gives up what was picked. */
+  onLeave?: () => void;
   /** Run with the store's state when the sheet has come to rest. */
   onOpenEnd?: (state: unknown) => void;
   onCloseEnd?: (state?: unknown) => void;
@@ -69,6 +71,7 @@ export const mobileContainer: Reducer<MobileContainerState> = editorSlice(() => 
       ...payload,
       fromModule: payload.fromModule || '',
       isGone: payload.isGone,
+      onLeave: payload.onLeave,
       leftButtonConfig: payload.leftButtonConfig,
       rightButtonConfig: payload.rightButtonConfig,
       state: 'on',
