@@ -451,7 +451,7 @@ test('a table’s sheets colour all its heads, and set a cell’s time with the 
   await expect.poll(() => page.locator('td.date').textContent(), long).toContain('07:30');
 });
 
-test('what was picked in a sheet stays when it is pulled down, and who only looked changes nothing', async () => {
+test('what was picked in a sheet stays when it is pulled down or the app ends the writing, and who only looked changes nothing', async () => {
   const { page } = editor;
   const sheet = page.locator('.bottom-sheet');
   const pullDown = async () => {
@@ -486,10 +486,21 @@ test('what was picked in a sheet stays when it is pulled down, and who only look
     await expect.poll(() => page.locator('vq-note td').innerText(), { message: type }).toMatch(expected);
   }
 
+  // The app's own button for who has done.
+  await showCell('date');
+  await page.locator('vq-note td').tap();
+  await pick('15');
+  await editor.call('execCommand', 'active', false);
+  expect(await editor.content()).toMatch(/15[^<]*<\/p><\/td>/);
+  await editor.call('execCommand', 'active', true);
+  await sheet.waitFor({ state: 'detached' });
+
   await page.getByRole('button', { name: 'Column Datatype', exact: true }).tap();
   await sheet.getByRole('combobox', { name: 'Column Datatype' }).tap();
   await page.getByRole('option', { name: 'Checkbox' }).tap();
   await pullDown();
+  // The day would be lost.
+  await page.locator('.confirm-dialog .button-ok').tap();
   await expect.poll(() => editor.content()).toContain('&quot;type&quot;:&quot;checkBox&quot;');
 
   await page.getByText('Before').tap();

@@ -283,7 +283,7 @@ it('writes into all cells that answer at once, however their texts grow', async 
   const { map } = TableMap.get(view.state.doc.firstChild!);
   for (const [number, offset] of map.entries())
     writeSoon(view, {
-      kind: 'undoable',
+      kind: 'silent',
       getPos: () => 1 + offset,
       apply: (tr, pos, cell) => replaceText(tr, pos, cell, textFragment(view.state, 'x'.repeat(number))),
     });

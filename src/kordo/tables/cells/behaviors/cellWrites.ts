@@ -36,26 +36,29 @@ function write(view: EditorView, writes: readonly CellWrite[]): void {
   view.dispatch(tr);
 }
 
+function writeWaiting(view: EditorView): void {
+  const all = waiting.get(view) ?? [];
+  waiting.delete(view);
+  if (view.isDestroyed) return;
+  while (all.length) {
+    const end = all.findIndex(({ kind }) => kind !== all[0].kind);
+    write(view, all.splice(0, end < 0 ? all.length : end));
+  }
+}
+
 /**
  * Cells learn of changes while the view is being updated, when nothing can be dispatched. What they answer is
- * written right after it: a thousand cells that are seen for the first time make one transaction.
+ * written right after it: a thousand cells that are seen for the first time make one transaction. What the user
+ * picks is written at once: the note may be locked or closed right after it.
  */
 export function writeSoon(view: EditorView, next: CellWrite): void {
   const writes = waiting.get(view);
-  if (writes) {
-    writes.push(next);
-    return;
+  if (writes) writes.push(next);
+  else {
+    waiting.set(view, [next]);
+    if (next.kind === 'silent') setTimeout(() => writeWaiting(view));
   }
-  waiting.set(view, [next]);
-  setTimeout(() => {
-    const all = waiting.get(view) ?? [];
-    waiting.delete(view);
-    if (view.isDestroyed) return;
-    while (all.length) {
-      const end = all.findIndex(({ kind }) => kind !== all[0].kind);
-      write(view, all.splice(0, end < 0 ? all.length : end));
-    }
-  });
+  if (next.kind === 'undoable') writeWaiting(view);
 }
 
 /** The cell then holds one paragraph with the inline content. */
