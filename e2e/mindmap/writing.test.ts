@@ -101,6 +101,28 @@ describe.each(['mindmap', 'outline'] as const)('in the %s', view => {
   });
 });
 
+test.each([
+  ['mindmap', '#mindmap__zentova-toolbar-theme', '.toolbar__themes'],
+  ['mindmap', '#node__textarea #setColor', '#node__textarea [aria-label="#FF0000"]'],
+  ['remark', '#setColor', '[aria-label="#FF0000"]'],
+  ['outline', '.outline__node-menu-entrance', '.outline__node-menu'],
+  ['outline', '#face', '.outline__toolbar-popover:not(.hide)'],
+  ['outline', '#setColor', '[aria-label="#FF0000"]'],
+] as const)(
+  'in the %s, Escape closes only what %s has opened: one writes on',
+  async (view, button, opened) => {
+    const editor = await open(view === 'outline' ? view : 'mindmap', 'mac');
+    await (view === 'remark' ? writeRemark(editor, '') : write(editor, view, ''));
+    await editor.press('Shift+ArrowLeft');
+    await editor.page.click(button);
+    await editor.page.locator(opened).first().waitFor();
+    await editor.press('Escape');
+    await expect.poll(() => editor.page.locator(opened).count()).toBe(0);
+    await editor.press('End', '"!"');
+    expect(JSON.stringify(await editor.saved())).toContain(view === 'remark' ? 'old!' : '"a!"');
+  },
+);
+
 test.each(ends)('a remark that is being written is saved and told before %s', async (_, end) => {
   const editor = await open('mindmap');
   await writeRemark(editor, 'er words');

@@ -1,6 +1,8 @@
+import type { Untie } from '../../../common/note/NoteLife';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { announceAI } from '../../base/guide/announceAI';
 import { createIconSelector } from '../../base/icons/iconSelector';
+import { closeByEscape } from '../../base/ui/closeByEscape';
 import { element, iconButton, iconElement } from '../../base/ui/element';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
@@ -37,6 +39,7 @@ export class LeftBar {
   private readonly buttons = new Map<HTMLButtonElement, Item>();
   private readonly closeAnnouncement?: () => void;
   private readonly boxes = new Map<string, () => HTMLElement>();
+  private leaveEscape?: Untie;
 
   constructor(private readonly layout: TreeLayout) {
     this.generateIcons();
@@ -59,6 +62,7 @@ export class LeftBar {
 
   remove(): void {
     this.closeAnnouncement?.();
+    this.closeBoxes();
     this.element.remove();
   }
 
@@ -305,9 +309,13 @@ export class LeftBar {
     if (overlap > 0) box.style.marginTop = `${-overlap}px`;
     const chosen = box.querySelector<HTMLElement>('[aria-pressed="true"]') ?? box.querySelector('button');
     if (byKey) chosen?.focus({ preventScroll: true });
+    this.leaveEscape = closeByEscape(() => {
+      this.closeBoxes();
+      if (byKey) button.focus();
+    });
   }
 
-  /** In an open box the arrows walk the choices, by where they stand; Escape leads back to its item. */
+  /** In an open box the arrows walk the choices, by where they stand. */
   private walkBox(event: KeyboardEvent): void {
     const box = (event.target as Element).closest('.toolbar__node-child-box');
     if (!box) {
@@ -316,12 +324,6 @@ export class LeftBar {
       return;
     }
     event.stopPropagation();
-    if (event.key === 'Escape') {
-      const item = box.previousElementSibling as HTMLElement;
-      this.closeBoxes();
-      item.focus();
-      return;
-    }
     const towards = { ArrowUp: [0, -1], ArrowDown: [0, 1], ArrowLeft: [-1, 0], ArrowRight: [1, 0] }[
       event.key
     ];
@@ -342,6 +344,7 @@ export class LeftBar {
   }
 
   closeBoxes(): void {
+    this.leaveEscape?.();
     for (const box of this.element.querySelectorAll('.toolbar__node-child-box')) box.remove();
     for (const button of this.element.querySelectorAll('[aria-expanded="true"]'))
       button.setAttribute('aria-expanded', 'false');

@@ -137,7 +137,6 @@ export function listenToKeys(layout: TreeLayout): void {
     const { editingNode, singleNode } = layout;
     const isOnPicture = layout.clickedNodeIcon || template.framedImage;
     const isLine = key === KEY_CODE.ENTER && template.textBox.hasInterruptedRemark;
-    if (key === KEY_CODE.ESC) template.closeAllToolbarBox();
     if (key === KEY_CODE.TAB) {
       event.preventDefault();
       if (singleNode) throttle.press(key, addChild);

@@ -3,6 +3,7 @@ import { useSelector } from 'react-redux';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { PLATFORM } from '../../base/pageConstants';
+import { closeByEscape } from '../../base/ui/closeByEscape';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { handleUseAI } from '../ai/outlineAI';
 import { TOOLBAR_ITEM_CLASSNAME } from '../constants';
@@ -127,7 +128,11 @@ function ToolbarItem({ id, tooltip, name, icon, run, popover }: Tool) {
     if (!isOpen) return;
     const leave = (event: Event) => !item.current?.contains(event.target as Node) && setOpen(false);
     document.addEventListener('click', leave, true);
-    return () => document.removeEventListener('click', leave, true);
+    const untie = closeByEscape(() => setOpen(false));
+    return () => {
+      untie();
+      document.removeEventListener('click', leave, true);
+    };
   }, [isOpen]);
   const panel = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {

@@ -6,6 +6,7 @@ import { setLineType } from '../../base/richText/lists';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { whenComposed } from '../../base/richText/typing/finishComposing';
 import { ColorPicker } from '../../base/ui/ColorPicker';
+import { closeByEscape } from '../../base/ui/closeByEscape';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { isFinishedActive } from '../commands/formatting';
 import { handleDeleteNode } from '../editing/nodeChanges';
@@ -169,7 +170,11 @@ export function NodeMenu({ id, isOpen, setOpen }: NodeMenuProps) {
     if (!isOpen) return;
     const leave = ({ target }: Event) => !area.current?.contains(target as Node) && setOpen(false);
     document.addEventListener('pointerdown', leave, true);
-    return () => document.removeEventListener('pointerdown', leave, true);
+    const untie = closeByEscape(() => setOpen(false));
+    return () => {
+      untie();
+      document.removeEventListener('pointerdown', leave, true);
+    };
   }, [isOpen, setOpen]);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the press itself does nothing here.

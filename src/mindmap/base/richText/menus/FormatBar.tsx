@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { closeByEscape } from '../ui/closeByEscape';
 import classes from './formatBar.module.css';
 
 type Placement = 'top' | 'bottom';
@@ -33,7 +34,7 @@ interface PanelProps {
   children: ReactNode;
 }
 
-/** Stands at the item that holds it. A click beside the bar closes it, and does nothing else. */
+/** Stands at the item that holds it. Escape or a click beside the bar closes it, and does nothing else. */
 function MenuActionContainer({ placement, onClose, children }: PanelProps) {
   const ref = useRef<HTMLDivElement>(null);
 
@@ -58,7 +59,9 @@ function MenuActionContainer({ placement, onClose, children }: PanelProps) {
     };
     const types = ['mousedown', 'click'];
     for (const type of types) window.addEventListener(type, cover, true);
+    const untie = closeByEscape(onClose);
     return () => {
+      untie();
       for (const type of types) window.removeEventListener(type, cover, true);
     };
   }, [onClose]);
