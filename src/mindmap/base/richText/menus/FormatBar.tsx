@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { closeByEscape } from '../ui/closeByEscape';
+import { closeByEscape } from '../../ui/closeByEscape';
 import classes from './formatBar.module.css';
 
 type Placement = 'top' | 'bottom';
