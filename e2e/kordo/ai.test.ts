@@ -226,8 +226,11 @@ test('who gives up the assistant’s work on a recording writes, and each record
   await show('first');
   await hears(page, 'ready');
   await openNote(page, '<div>me</div>');
-  await page.getByRole('button', { name: 'Edit' }).click();
-  await page.getByRole('button', { name: 'Discard' }).click();
+  // Keys lead to what is offered, not into the note behind it.
+  const before = await content(page);
+  await page.getByRole('tab', { name: 'Transcript' }).focus();
+  for (const key of ['Tab', 'Tab', 'Enter', 'Tab', 'Enter']) await page.keyboard.press(key);
+  expect(await content(page)).toBe(before);
   await page.keyboard.type('So');
   expect(await content(page)).toContain('Some');
   await page.getByRole('tab', { name: 'Transcript' }).click();

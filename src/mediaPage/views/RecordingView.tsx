@@ -1,5 +1,5 @@
 import { type ComponentType, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import type { MediaData, OriginalContent } from '../base/mediaRecords';
+import { ConvertStatus, type MediaData, type OriginalContent } from '../base/mediaRecords';
 import { useMediaState } from '../base/mediaStore';
 import type { MediaPageBridge } from '../bridge/MediaPageBridge';
 import type { OverlayProps } from '../overlays/overlayProps';
@@ -34,6 +34,7 @@ export function RecordingView(props: RecordingViewProps) {
   const [tab, setTab] = useState<'note' | 'transcript'>('note');
   const player = useRecording();
   const overlay = useWorkOverlay(mediaData, group, bridge);
+  const isCovered = overlay.status && overlay.status !== ConvertStatus.FINISHED;
   const written = useRef<HTMLElement>(undefined);
   const transcript = useRef<HTMLDivElement>(null);
   const recording = mediaData?.id;
@@ -76,7 +77,9 @@ export function RecordingView(props: RecordingViewProps) {
         ]}
       />
       <div className={classes.panes}>
-        <div className={`${classes.note} ${tab === 'note' ? '' : classes.away}`}>
+        <div
+          className={`${classes.note} ${tab === 'note' ? '' : classes.away} ${isCovered ? classes.covered : ''}`}
+        >
           {/* The editor looks for this place when it loads, and draws its toolbar into it. */}
           <div id="top-menu-container" className={classes.toolbarPlace} />
           <EditorFrame wjurl={wjurl} bridge={bridge} />
