@@ -248,6 +248,8 @@ test('the viewer answers keys and clicks, holds the page still, and leaves with 
   await page.getByText('100%').waitFor();
   await outline.press('ArrowUp');
   await page.getByText('125%').waitFor();
+  // The picture comes from its place in the outline: a press beside it would close the viewer.
+  await page.locator('.preview:not(.animating)').waitFor();
   await page.mouse.move(550, 350);
   await page.mouse.down();
   await page.mouse.move(553, 350);
