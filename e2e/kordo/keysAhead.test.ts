@@ -199,3 +199,22 @@ test('Enter takes the day that was clicked, also in Safari, where a click gives 
   await expect.poll(() => editor.content()).toMatch(/>20\d\d[^<]*\D15\D/);
   await page.close();
 });
+
+test.each([
+  [
+    'date',
+    '<div>On <span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span></div>',
+    'vq-date',
+  ],
+  ['cell', tableOf('date'), 'vq-note td'],
+])('a day that was clicked for a %s is kept when the app ends the writing', async (_, block, place) => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(`<vq-note>${block}</vq-note>`, { editable: true });
+  await page.locator(place).click();
+  await page.getByRole('dialog').getByRole('button', { name: '15', exact: true }).click();
+  await editor.call('execCommand', 'active', false);
+  expect(await editor.content()).toMatch(/>20\d\d[^<]*\D15\D/);
+  await page.close();
+});

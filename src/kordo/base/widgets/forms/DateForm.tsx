@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { narrow } from '../../../../common/text/narrow';
 import form from '../../../../common/ui/controls/form.module.css';
 import { clockTime } from '../../dates/clockTime';
+import { canWrite, noteLives } from '../../editor/noteLives';
 import { kordoL10n } from '../../l10n/localizer';
 import { Calendar, startOfDay } from './Calendar';
 
@@ -60,7 +61,7 @@ export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, ch
   useLayoutEffect(() => {
     if (takesFocus) focusDay(element.current);
   }, [takesFocus]);
-  // Who turns back to the text has chosen. The panel hears of the press after this, and goes.
+  // Who turns back to the text, or to another note, has chosen. The panel hears of it after this, and goes.
   useEffect(() => {
     if (!isChanged) return;
     const take = ({ target }: MouseEvent) => {
@@ -68,7 +69,12 @@ export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, ch
       if (current && !current.closest('[role=dialog]')?.contains(target as Node)) submit(current);
     };
     window.addEventListener('mousedown', take, true);
-    return () => window.removeEventListener('mousedown', take, true);
+    const close = () => element.current && canWrite() && submit(element.current);
+    const untie = noteLives.current.edits.open({ close });
+    return () => {
+      untie();
+      window.removeEventListener('mousedown', take, true);
+    };
   }, [isChanged]);
   return (
     <form
