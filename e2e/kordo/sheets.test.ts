@@ -486,6 +486,13 @@ test('what was picked in a sheet stays when it is pulled down or the app ends th
     await expect.poll(() => page.locator('vq-note td').innerText(), { message: type }).toMatch(expected);
   }
 
+  await showCell('member');
+  await page.locator('vq-note td').tap();
+  await sheet.getByRole('textbox').fill('Anna');
+  await editor.call('execCommand', 'hidesmarttablemenu');
+  await expect.poll(() => page.locator('vq-note td').innerText()).toMatch(/Anna/);
+  await sheet.waitFor({ state: 'detached' });
+
   // The app's own button for who has done.
   await showCell('date');
   await page.locator('vq-note td').tap();

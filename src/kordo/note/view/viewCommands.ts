@@ -19,7 +19,7 @@ import {
   setNavbarState,
   showBiDirectionalLinkPage,
 } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
 
 /** A command that only acts on the page, and always can. */
@@ -30,7 +30,12 @@ const pageCommand = (act: (view: EditorView) => void): CommandModule => ({
   },
 });
 
-export const hideSmartTableMenuCommand = pageCommand(() => dispatchToStore(hideMobileContainer()));
+/** As if the sheet were pulled down. */
+export const hideSmartTableMenuCommand = pageCommand(() => {
+  const { state, onLeave } = editorStore.getState().mobileContainer.menus;
+  if (state === 'on') onLeave?.();
+  dispatchToStore(hideMobileContainer());
+});
 
 export const focusHeaderCommand = pageCommand(focusTitle);
 
