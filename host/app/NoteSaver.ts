@@ -74,7 +74,7 @@ export class NoteSaver {
     if (isConnected) void this.save();
   }
 
-  /** Whether no other window has changed the note since this one read it. */
+  /** Whether no other window has changed the note since this one read it. A shared one takes over its title here. */
   async isLatest(): Promise<boolean> {
     const { updated, writes, title } = await notesClient.read(this.note.guid);
     if (this.note.shared) this.takeTitle(title);

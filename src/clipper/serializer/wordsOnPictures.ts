@@ -7,8 +7,8 @@ const isLight = (colour: string) =>
 /** Below a picture that stands in a line is room for the feet of letters. */
 const gapBelow = 10;
 
-function isBehind(picture: Element, element: Element): boolean {
-  const [outer, inner] = [picture, element].map(each => each.getBoundingClientRect());
+function isBehind(picture: Element, inner: DOMRect): boolean {
+  const outer = picture.getBoundingClientRect();
   return (
     outer.top <= inner.top &&
     outer.bottom + gapBelow >= inner.bottom &&
@@ -28,7 +28,9 @@ function standsOnPicture(element: Element): boolean {
     }
     hasPicture ||= backgroundImage !== 'none';
   }
-  return hasPicture || [...queryAll(documentOf(element), 'img, video')].some(each => isBehind(each, element));
+  if (hasPicture) return true;
+  const place = element.getBoundingClientRect();
+  return [...queryAll(documentOf(element), 'img, video')].some(each => isBehind(each, place));
 }
 
 /**

@@ -81,8 +81,9 @@ function hasPointsInThousands(): boolean {
  * and a point, a blank or, in Switzerland, an apostrophe between each three digits. A currency behind an amount, or apart
  * from it, isn't ours either.
  */
-const ungrouped = (text: string, isForeign = /[¥$€](?:\s|$)/.test(text)) =>
-  narrow(text).replace(/\d+(?:[\u00a0\u202f'’]\d{3}(?!\d))*(?:[.,]\d+)*/g, found => {
+function ungrouped(text: string, isCopied = false): string {
+  const isForeign = isCopied || /[¥$€](?:\s|$)/.test(text);
+  return narrow(text).replace(/\d+(?:[\u00a0\u202f'’]\d{3}(?!\d))*(?:[.,]\d+)*/g, found => {
     const digits = /^[1-9]\d{0,2}[^\d.,]/.test(found) ? found.replace(/[^\d.,]/g, '') : found;
     if (/^[1-9]\d{0,2}(?:,\d{2,3})*,\d{3}(?:\.\d+)?$/.test(digits)) return digits.replaceAll(',', '');
     const isEuropean =
@@ -90,6 +91,7 @@ const ungrouped = (text: string, isForeign = /[¥$€](?:\s|$)/.test(text)) =>
       (isForeign && /^[1-9]\d{0,2}(?:\.\d{3})+$/.test(digits) && hasPointsInThousands());
     return isEuropean ? digits.replace(/\D/g, sign => (sign === ',' ? '.' : '')) : digits;
   });
+}
 
 const numberIn = (text: string) => numberPattern.exec(ungrouped(text))?.[0] ?? '';
 
@@ -261,7 +263,7 @@ export function pastedCell(given: Node, typeInfo: CellTypeInfo): Node {
   const text = typedText(cell);
   const isText = typeInfoOf(cell).type === 'text';
   // Spreadsheets put blanks beside amounts, and in much of Europe the currency behind them.
-  const figure = ungrouped(text, isText || undefined)
+  const figure = ungrouped(text, isText)
     .replace(/^([¥$€]?)\s*(.*?)\s*([¥$€]?)$/, '$1$3$2')
     .replace(/\s+%$/, '%');
   if (text && isTyped(type) && figure !== cell.textContent && isAll(figure, numberIn(figure)))

@@ -39,19 +39,6 @@ const focusDay = (element: HTMLFormElement | null) =>
 
 const submit = (form: HTMLFormElement) => form.querySelector<HTMLElement>('[type=submit]')?.click();
 
-/** Who clicks a day while writing still has the focus in the text: the next key takes the day, and Enter does only that. */
-function takeDayAtKey(form: HTMLFormElement): void {
-  const takeDay = (event: KeyboardEvent) => {
-    if (event.key === 'Escape' || !form.isConnected || form.contains(event.target as Node)) return;
-    if (event.key === 'Enter') {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    }
-    submit(form);
-  };
-  document.addEventListener('keydown', takeDay, { capture: true, once: true });
-}
-
 /** A day, picked from its month, and a time of day. */
 export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, children }: DateFormProps) {
   const [day, setDay] = useState(() => startOfDay(start));
@@ -64,23 +51,30 @@ export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, ch
   // Who turns back to the text, or to another note, has chosen. The panel hears of it after this, and goes.
   useEffect(() => {
     if (!isChanged) return;
-    const take = ({ target }: MouseEvent) => {
+    const take = (event: MouseEvent | KeyboardEvent) => {
       const { current } = element;
-      if (current && !current.closest('[role=dialog]')?.contains(target as Node)) submit(current);
+      const key = 'key' in event ? event.key : '';
+      if (!current || key === 'Escape') return;
+      if (current.closest('[role=dialog]')?.contains(event.target as Node)) return;
+      // Who clicks a day while writing still has the focus in the text: there it would begin a line.
+      if (key === 'Enter') {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      }
+      submit(current);
     };
-    window.addEventListener('mousedown', take, true);
+    for (const type of ['mousedown', 'keydown'] as const) window.addEventListener(type, take, true);
     const close = () => element.current && canWrite() && submit(element.current);
     const untie = noteLives.current.edits.open({ close });
     return () => {
       untie();
-      window.removeEventListener('mousedown', take, true);
+      for (const type of ['mousedown', 'keydown'] as const) window.removeEventListener(type, take, true);
     };
   }, [isChanged]);
   return (
     <form
       ref={element}
       className={form.form}
-      onClick={({ currentTarget }) => takeDayAtKey(currentTarget)}
       // On a day that isn't chosen yet, the key chooses it.
       onKeyDown={event => {
         if (event.key !== 'Enter' || !(event.target as Element).matches('[aria-pressed=true]')) return;

@@ -9,7 +9,7 @@ import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { Member, MemberReport } from '../behaviors/memberBehavior';
 import { type ContactOption, fetchContacts } from './fetchContacts';
 import { MODE, Option, OptionSelect, walkOptions } from './OptionSelect';
-import { type PopupPlace, PositionedPopup } from './PositionedPopup';
+import { type PopupPlace, PositionedPopup, useTakenForm } from './PositionedPopup';
 import classes from './popups.module.css';
 
 export interface ContactRecord extends PopupPlace {
@@ -155,28 +155,18 @@ export function ContactForm(props: ContactFormProps) {
 
 function ContactPicker({ popup }: { popup: ContactRecord }) {
   const { defaultSelected, keyWord = '', onChange } = popup;
-  const finish = useRef(() => {});
   const close = () => {
     dispatchToStore(closeContact(popup.id));
   };
+  const { onFinish, onLeave } = useTakenForm(close);
   return (
-    <PositionedPopup
-      {...popup}
-      label={t('select or input contact')}
-      onDismiss={close}
-      onLeave={() => {
-        finish.current();
-        close();
-      }}
-    >
+    <PositionedPopup {...popup} label={t('select or input contact')} onDismiss={close} onLeave={onLeave}>
       <ContactForm
         defaultSelected={defaultSelected}
         keyWord={keyWord}
         onChange={onChange}
         takesFocus
-        onFinish={run => {
-          finish.current = run;
-        }}
+        onFinish={onFinish}
       />
     </PositionedPopup>
   );

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { noteLives } from '../../../base/editor/noteLives';
 import { rectInWindow } from '../../../base/geometry/domGeometry';
@@ -24,6 +24,20 @@ interface Props extends PopupPlace {
   /** Puts what is chosen and typed so far into the note. */
   onWrite?: () => void;
   children: ReactNode;
+}
+
+/** Who turns to something else takes what is typed in the popup's form, which says in `onFinish` how. */
+export function useTakenForm(close: () => void) {
+  const take = useRef(() => {});
+  return {
+    onFinish(finish: () => void) {
+      take.current = finish;
+    },
+    onLeave() {
+      take.current();
+      close();
+    },
+  };
 }
 
 export function PositionedPopup(props: Props) {

@@ -12,7 +12,7 @@ import type { SelectReport } from '../behaviors/selectBehavior';
 import { mostOptions } from '../cellTypes';
 import { JellyColorStyles } from './JellyColorStyles';
 import { MODE, Option, OptionSelect, walkOptions } from './OptionSelect';
-import { type PopupPlace, PositionedPopup } from './PositionedPopup';
+import { type PopupPlace, PositionedPopup, useTakenForm } from './PositionedPopup';
 import classes from './popups.module.css';
 
 export interface TableSelectRecord extends PopupPlace {
@@ -139,28 +139,13 @@ function TableSelectPopup({
   popup: TableSelectRecord;
   darkmodeEnabled: boolean;
 }) {
-  const finish = useRef(() => {});
   const close = () => {
     dispatchToStore(closeSelect(popup.id));
   };
+  const { onFinish, onLeave } = useTakenForm(close);
   return (
-    <PositionedPopup
-      {...popup}
-      label={t('select or add')}
-      onDismiss={close}
-      onLeave={() => {
-        finish.current();
-        close();
-      }}
-    >
-      <OptionForm
-        {...popup}
-        darkmodeEnabled={darkmodeEnabled}
-        takesFocus
-        onFinish={run => {
-          finish.current = run;
-        }}
-      />
+    <PositionedPopup {...popup} label={t('select or add')} onDismiss={close} onLeave={onLeave}>
+      <OptionForm {...popup} darkmodeEnabled={darkmodeEnabled} takesFocus onFinish={onFinish} />
     </PositionedPopup>
   );
 }
