@@ -19,7 +19,6 @@ import { noteLives } from '../base/editor/noteLives';
 import { pageCommands } from '../base/editor/pageCommands';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { HostNotifier } from '../base/host/hostNotifier';
-import { editorStore } from '../base/store/editorStore';
 import { storeSelectors } from '../base/store/storeSelectors';
 import type { TextChange } from '../base/text/textDiff';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../base/views/handledBlocks';
@@ -386,7 +385,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   /** Others see where in the code the writer is. */
   private readonly publishCaret: CodeEditorSettings['onDispatch'] = ({ state }, tr) => {
     const pos = this.getPos();
-    if (pos === undefined || !editorStore.getState().noteInformation.realtime) return;
+    if (pos === undefined || !storeSelectors.isNoteShared()) return;
     const { anchor, head } = state.selection.main;
     tr.setMeta(pluginKeys.remoteCursor, {
       localAwarenessInfo: {

@@ -10,6 +10,7 @@ import { showsVersion } from '../base/editor/sharedMetas';
 import { isAboveText } from '../base/page/focusNoteTitle';
 import { isInsideTextInput } from '../base/page/textFields';
 import { editorStore } from '../base/store/editorStore';
+import { storeSelectors } from '../base/store/storeSelectors';
 import { stepField } from './fieldHistoryPlugin';
 
 interface Direction {
@@ -23,7 +24,7 @@ interface Direction {
 function historyCommand({ event, depth, direction, sharedHas }: Direction): CommandModule {
   return {
     execCommand({ state, dispatch, view, editor }) {
-      const isShared = !!editorStore.getState().noteInformation.realtime;
+      const isShared = storeSelectors.isNoteShared();
       const sharedHistory = isShared ? pluginKeys.yUndo.getState(state) : undefined;
       const hasSteps = isShared ? !!sharedHistory?.[sharedHas] : depth(state) > 0;
       if (!dispatch) return hasSteps;

@@ -11,6 +11,7 @@ import { pluginKeys } from '../editor/pluginKeys';
 import { hasRole } from '../schema/nodeRoles';
 import { clearEditingMindmapModule } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
+import { storeSelectors } from '../store/storeSelectors';
 import { stayInCell } from '../tables/stayInCell';
 import { findAnyTable, findCellById } from '../tables/tableFinders';
 import { SetAttrsStep } from '../views/SetAttrsStep';
@@ -81,8 +82,6 @@ export function registerResources(state: EditorState, records: ResourceRecord[])
   ResourceManager.setResourceList(records);
 }
 
-const isShared = () => !!editorStore.getState().noteInformation.realtime;
-
 export function updateResourceNodes(
   _view: EditorView,
   tr: Transaction,
@@ -90,7 +89,7 @@ export function updateResourceNodes(
   record: ResourceRecord,
   isMeant: (attrs: Node['attrs'], pos: number) => boolean = () => true,
 ): boolean {
-  if (isShared() && record.displayname) record.filename = record.displayname;
+  if (storeSelectors.isNoteShared() && record.displayname) record.filename = record.displayname;
   const { reference: _own, ...given } = resourceAttrs(record);
   const found = matching(state, record).filter(({ nodeAfter, pos }) => isMeant(nodeAfter!.attrs, pos));
   for (const { pos } of found) {
@@ -192,7 +191,7 @@ export function insertResourceNode(
   } else if (isNext) place = aboveParted(tr);
   const $after = insertBlock(tr, state, node, place);
   const below = textBelow(tr, $after, platform.getIsMobile());
-  if (isShared()) tr.setMeta(pluginKeys.comment, { ignoreSelectionChange: true });
+  if (storeSelectors.isNoteShared()) tr.setMeta(pluginKeys.comment, { ignoreSelectionChange: true });
   if (cell === undefined) tr.setSelection(below);
   return true;
 }

@@ -10,14 +10,13 @@ import { linkAroundSelection } from '../../base/document/linkMarks';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { dismissBookmarkPopover, showBookmarkLoadingStatus } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { storeSelectors } from '../../base/store/storeSelectors';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { belowPassage } from '../../base/writer/placeBelow';
 import { HostRequest } from '../HostRequest';
 import { insertCardAtCaret, insertCardBelow, replaceWithCard } from '../insertCard';
 
 const isBookmark = (name: string | undefined) => name === 'bookmark';
-const isShared = () => !!editorStore.getState().noteInformation.realtime;
-
 interface Card {
   href?: string;
   hash?: string;
@@ -100,7 +99,7 @@ export const bookmarkCommand: CommandModule<
 > = {
   execCommand({ value, state, dispatch, view }) {
     const { type, url, error, ...fields } = value ?? {};
-    if (!error && type === 'update' && isShared()) return false;
+    if (!error && type === 'update' && storeSelectors.isNoteShared()) return false;
     if (addressRuns(url ?? fields.href)) return false;
     if (!dispatch) return true;
     dispatchToStore(showBookmarkLoadingStatus(false));

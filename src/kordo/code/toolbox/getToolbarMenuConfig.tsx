@@ -16,8 +16,8 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { onceOnWindow, selectLastClickedPoint } from '../../base/page/lastClick';
 import { codeLanguages, hotCodeLanguages } from '../../base/schema/codeLanguageTable';
+import { storeSelectors } from '../../base/store/storeSelectors';
 import { copyBlock, deleteBlock } from '../../base/views/blockActions';
-import { isRealtimeNote } from '../../base/widgets/chrome/blockComments';
 import { editorIcons } from '../../base/widgets/editorIcons';
 import { setLineWrapToAttr, setShowLineToAttr, setThemeToAttr } from '../codeBlockChanges';
 import { codeThemeOf, codeThemes } from '../themes/codeThemes';
@@ -132,7 +132,7 @@ function blockMenu(view: EditorView, node: Node, getPos: () => number | undefine
         }),
       })),
     },
-    isRealtimeNote() && {
+    storeSelectors.isNoteShared() && {
       key: 'comment',
       component: row(editorIcons.comment, kordoL10n.t('convert menu comment')),
       disabled: !canComment,

@@ -8,6 +8,7 @@ import { canWrite } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { setActiveThreads, setComments, showOneNavbarAndHideOthers } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { storeSelectors } from '../../base/store/storeSelectors';
 import { blockCommentsOf } from './commentAnchors';
 import { getThreadIdsAtSelection } from './commentSelection';
 import { ThreadStatus } from './commentStatus';
@@ -146,7 +147,7 @@ class CommentManager {
 
   readonly updateUIDisplayComment = debounce(
     () => {
-      if (!this.view || this.view.isDestroyed || !editorStore.getState().noteInformation.realtime) return;
+      if (!this.view || this.view.isDestroyed || !storeSelectors.isNoteShared()) return;
       const shown = this.getDisplayComment();
       const threads = getThreadInfoList(this.view.state, 0, { atMention: true });
       const unresolved = sortThreadsByFirstComment(threads.filter(({ guid }) => shown.has(guid)));

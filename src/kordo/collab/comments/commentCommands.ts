@@ -16,6 +16,7 @@ import {
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import type { CommentedSelection, Contact } from '../../base/store/slices/sidebars/commentRecords';
+import { storeSelectors } from '../../base/store/storeSelectors';
 import { base64ToBytes, bytesToBase64 } from '../../base/text/base64';
 import { leaveText } from '../../base/writer/leaveSelection';
 import { realtimeLayer } from '../realtimeLayer.carried';
@@ -70,7 +71,7 @@ const exec = (
   run: (value: Given, view: EditorView) => boolean,
 ): Pick<CommandModule<Given>, 'execCommand'> => ({
   execCommand: ({ value, dispatch, view }) =>
-    dispatch ? run(value ?? {}, view) : Boolean(editorStore.getState().noteInformation.realtime),
+    dispatch ? run(value ?? {}, view) : storeSelectors.isNoteShared(),
 });
 
 /** Whom the host lets only read the note changes nothing of what is said about it either. */
@@ -219,7 +220,7 @@ const deleteThread: CommandModule<Given> = {
 
 const deleteComment: CommandModule<Given> = {
   execCommand({ name, value, state, dispatch, view, editor }) {
-    if (!dispatch) return Boolean(editorStore.getState().noteInformation.realtime);
+    if (!dispatch) return storeSelectors.isNoteShared();
     const { threadId, commentId } = value ?? {};
     if (isReadOnly() || !threadId || !commentId || !comments().getComment(threadId, commentId)) return false;
     // The thread's first comment has its guid, whatever order the document gives them in.
@@ -288,7 +289,7 @@ const setContactMembers: CommandModule = {
     const mentionable = members.filter(({ supportAt }) => supportAt !== false);
     if (mentionable.length) dispatchToStore(setCommentContacts(mentionable));
     if (allMembers.length) dispatchToStore(setCommentSabrotelAllContacts(allMembers));
-    if (!editorStore.getState().noteInformation.realtime) return true;
+    if (!storeSelectors.isNoteShared()) return true;
     dispatchToStore(setComments(threadLists({ type: ['undeleted'] }, view)));
     commentManager.updateUIDisplayComment();
     return true;
@@ -299,7 +300,7 @@ const triggerThreadEditor: CommandModule = {
   execCommand({ name, state, dispatch, view }) {
     // On phones the host has its own comment editor.
     if (!platform.getIsDesktop()) return true;
-    const isShared = Boolean(editorStore.getState().noteInformation.realtime);
+    const isShared = storeSelectors.isNoteShared();
     if (!dispatch || !isShared) return isShared;
     const ySelection = ySelectionCommand.queryCommandValue?.({ name, state, dispatch, view });
     // Without a field for it, the comment would be written over the words.

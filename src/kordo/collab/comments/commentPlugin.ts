@@ -6,6 +6,7 @@ import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { isLock, showsOthersChange, showsShared, showsVersion } from '../../base/editor/sharedMetas';
 import { editorStore } from '../../base/store/editorStore';
+import { storeSelectors } from '../../base/store/storeSelectors';
 import { commentManager } from './CommentManager';
 import type { CommentThread } from './commentAccessors';
 import {
@@ -24,8 +25,6 @@ import { contactsCache } from './contactsCache';
 import { followLocks, hideLocked } from './lockedQuotes';
 import { bindingOf } from './rangePositions';
 import { currentUserId, delegatorOfNote, toThreadInfo } from './threadRecords';
-
-const isRealtime = () => Boolean(editorStore.getState().noteInformation.realtime);
 
 function rememberSelf(): void {
   const { avatar, formalName, displayName, email } = editorStore.getState().user;
@@ -88,7 +87,7 @@ function followMovedBlocks(view: EditorView, doc: Node, written: readonly Node[]
 }
 
 function learnPlaces(view: EditorView): void {
-  if (view.isDestroyed || !isRealtime() || showsVersion(view.state)) return;
+  if (view.isDestroyed || !storeSelectors.isNoteShared() || showsVersion(view.state)) return;
   if (bindingOf(view.state)?.putsRight) followMovedBlocks(view, view.state.doc, [view.state.doc]);
 }
 
@@ -117,7 +116,7 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
     state: {
       init: () => ({ selectionComments: [] }),
       apply(tr, value, before, state) {
-        if (!isRealtime()) return value;
+        if (!storeSelectors.isNoteShared()) return value;
         const { from, to } = state.selection;
         const isMoved = from !== before.selection.from && to !== before.selection.to;
         const isIgnored = tr.getMeta(pluginKeys.comment)?.ignoreSelectionChange;
@@ -139,7 +138,7 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
     },
     appendTransaction(transactions, before, state) {
       if (transactions.some(changesFontSize)) commentManager.updateCommentMark();
-      if (!isRealtime() || before.doc === state.doc || showsOthersChange(state)) return null;
+      if (!storeSelectors.isNoteShared() || before.doc === state.doc || showsOthersChange(state)) return null;
       const tr = passThreadsOn(transactions, before.doc, state);
       hasPassedOn ||= !!tr;
       const isUndoable = transactions.every(change => change.getMeta('addToHistory') !== false);
@@ -169,7 +168,7 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
         return false;
       },
       threadState(id) {
-        const thread = isRealtime() ? delegatorOfNote()?.getThread(id) : undefined;
+        const thread = storeSelectors.isNoteShared() ? delegatorOfNote()?.getThread(id) : undefined;
         return thread && (thread.status === ThreadStatus.DELETE ? 'deleted' : 'there');
       },
       onCommentYDocUpdate(view, _update, _noteGuid, origin) {
@@ -182,7 +181,7 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
       },
     },
     view(view) {
-      if (!isRealtime()) return {};
+      if (!storeSelectors.isNoteShared()) return {};
       commentManager.setView(view);
       rememberSelf();
       return {

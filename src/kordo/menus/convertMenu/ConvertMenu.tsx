@@ -9,6 +9,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hideConvertMenu } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
+import { storeSelectors } from '../../base/store/storeSelectors';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { editorIcons } from '../../base/widgets/editorIcons';
 import { leaveBlock } from '../../base/writer/leaveSelection';
@@ -37,7 +38,7 @@ function close(): void {
 
 function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState['convertMenu']) {
   const menu = useRef<HTMLDivElement>(null);
-  const hasComments = useStoreValue(state => Boolean(state.noteInformation.realtime));
+  const hasComments = useStoreValue(storeSelectors.isNoteShared);
   const rect = () => new DOMRect(pos.left, pos.top - (document.scrollingElement?.scrollTop ?? 0), 0, 0);
   // It also goes with its block, which the app may cut, or somebody else delete.
   useReturnFocus();

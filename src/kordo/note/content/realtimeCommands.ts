@@ -6,6 +6,7 @@ import { sharedDocuments } from '../../base/editor/sharedDocuments';
 import { scrollTopFor } from '../../base/geometry/scrollingWindow';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { editorStore } from '../../base/store/editorStore';
+import { storeSelectors } from '../../base/store/storeSelectors';
 import { base64ToBytes, bytesToBase64 } from '../../base/text/base64';
 
 function versions() {
@@ -17,7 +18,7 @@ function versions() {
 export const rteVersionCommand: CommandModule<{ snapshot: string; prevSnapshot?: string }> = {
   execCommand({ value, dispatch, view }) {
     if (!dispatch) return true;
-    if (!value || !editorStore.getState().noteInformation.realtime) return false;
+    if (!value || !storeSelectors.isNoteShared()) return false;
     const { decode, empty } = versions();
     const snapshot = decode(base64ToBytes(value.snapshot));
     const prevSnapshot = value.prevSnapshot ? decode(base64ToBytes(value.prevSnapshot)) : empty;

@@ -80,7 +80,7 @@ export function useToolbarState() {
     styles: useStoreValue(state => state.selectMenu.currentPosStyles),
     formatPainterType: useStoreValue(state => state.selectMenu.formatPainterType),
     dark: useStoreValue(storeSelectors.isDarkmodeEnabled),
-    isRealtime: useStoreValue(state => Boolean(state.noteInformation.realtime)),
+    isRealtime: useStoreValue(storeSelectors.isNoteShared),
     defaultFontFamily: useStoreValue(state => state.client.defaultFontFamily),
     defaultFontSize: useStoreValue(state => state.client.defaultFontSize),
     isInsertMenuOpen: useStoreValue(state => state.insertMenu.show),

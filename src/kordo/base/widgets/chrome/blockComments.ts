@@ -1,15 +1,13 @@
 import { commentHooks } from '../../editor/commentHooks';
 import { kordoL10n } from '../../l10n/localizer';
-import { editorStore } from '../../store/editorStore';
+import { storeSelectors } from '../../store/storeSelectors';
 import { type BlockPlace, blockAt } from '../../views/blockActions';
 import type { HoverMenuItem } from './HoverMenu';
 import { hoverMenuIcons } from './hoverMenuIcons';
 
-export const isRealtimeNote = (): boolean => Boolean(editorStore.getState().noteInformation.realtime);
-
 /** The hover menu's item for it; only notes that are edited in real time have comments. */
 export function commentMenuItem(place: BlockPlace): HoverMenuItem[] {
-  if (!isRealtimeNote()) return [];
+  if (!storeSelectors.isNoteShared()) return [];
   return [
     {
       id: 'comment',
