@@ -1,15 +1,17 @@
 import { addressRuns } from '../../../common/trust/addresses';
 import { flattenElement } from '../../base/dom/changeNodes';
+import { atLinkBoundary } from '../../base/dom/links';
 import { isBlockNode, matches, newerCard } from '../../base/dom/nodeKinds';
 import { closest, getNodeLeaves } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { allParagraphs, isParagraph } from '../../base/paragraphs/paragraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { normalize } from '../../base/range/normalize';
-import { selectRange } from '../../base/range/rangePoints';
+import { selectNodeContents, selectRange } from '../../base/range/rangePoints';
 import { selectedCells } from '../../base/range/selected';
 import { besideCard } from '../../base/range/withWholeCard';
 import { isolate, wholeNodes } from '../formatting/isolateSelection';
+import { linksInRange } from './linksInRange';
 
 type LinkRequest = string | { url?: string; title?: string; scrolldown?: boolean };
 
@@ -41,7 +43,7 @@ function inlineRuns(range: Range): ChildNode[][] {
   return runs.filter(run => run.some(shows));
 }
 
-/** Makes a link of the selection, or writes one at the caret. */
+/** Makes a link of the selection, leads the one around the caret elsewhere, or writes one there. */
 export class CreateLink extends SingleCommand {
   override readonly activeOnUneditableFields = true;
   override readonly changesNote = true;
@@ -72,7 +74,9 @@ export class CreateLink extends SingleCommand {
     const range = editor.getRange();
     if (!range || !url || addressRuns(url)) return false;
     const isCaret = range.collapsed;
-    if (isCaret) {
+    const [around] = isCaret && !atLinkBoundary(range) ? linksInRange(range) : [];
+    if (around) selectNodeContents(around);
+    else if (isCaret) {
       const text = document.createTextNode(title || url);
       const caret = normalize(range);
       const place = besideCard(caret);

@@ -27,6 +27,15 @@ test('a link is written at the caret, and what follows is none', async () => {
   expect(savedContent(editor)).toBe('<div>one two</div>');
 });
 
+test('an address given to the link around the caret leads that elsewhere, and its text stays whole', async () => {
+  const before = `<div>a ${link('my site')} b</div>`;
+  await open(before, 'my');
+  editor.execCommand('createlink', { url: 'https://c.d/', title: 'my site' }, undefined, true);
+  expect(savedContent(editor)).toBe(`<div>a ${link('my site', 'https://c.d/')} b</div>`);
+  editor.execCommand('undo');
+  expect(savedContent(editor)).toBe(before);
+});
+
 test('a selection over lines and formats becomes links that keep both', async () => {
   await open(
     `<div>one <b>two</b></div><ul><li><div>three ${link('old', 'https://c.d/')} four</div></li></ul>`,
