@@ -162,6 +162,19 @@ test.each(kinds)('%s: whoever goes up by keys sees the caret below the toolbar',
   await page.close();
 });
 
+test.each(kinds)('%s: Ctrl and a click pick a cell, and open the link in it', async (_tag, style) => {
+  const editor = await open(style);
+  const { page } = editor;
+  const linked = vqml(style).replace('<p>a</p>', '<p><a href="https://a.test/">link</a></p>');
+  await editor.setup(linked, { guid: 'linked' });
+  await page.getByText('link', { exact: true }).click({ modifiers: ['Control'] });
+  await expect.poll(() => editor.notifications('openLink')).toMatchObject([{ href: 'https://a.test/' }]);
+  expect(await page.locator('.selectedCell').count()).toBe(0);
+  await cell(page, 'b').click({ modifiers: ['Control'] });
+  await expect.poll(() => page.locator('.selectedCell').count()).toBe(1);
+  await page.close();
+});
+
 test.each<[what: string, command: string, value: unknown]>([
   ['a link', 'createlink', 'https://a.test/'],
   ['a web page’s card', 'bookmark', { type: 'insert', url: 'https://a.test/' }],

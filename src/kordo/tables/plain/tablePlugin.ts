@@ -6,7 +6,12 @@ import { platform } from '../../base/config/platform';
 import { findDataCell, findTable } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
 import type { TableSpec } from '../shared/activeTable';
-import { armCellSelectionDrag, keepSelectionAtRelease, selectCellAtPointer } from '../shared/cellSelecting';
+import {
+  armCellSelectionDrag,
+  isToPickCells,
+  keepSelectionAtRelease,
+  selectCellAtPointer,
+} from '../shared/cellSelecting';
 import { headCellOf, isPressed, pressControl, tablePluginOf } from '../shared/tablePluginOf';
 import { plainInterface } from './plainInterface';
 import { tableDragImage, tableDropCursor, tableDropHandler } from './plainTableDragDrop';
@@ -24,7 +29,7 @@ function mousedown(view: EditorView, event: MouseEvent): boolean {
   }
   if (event.detail === 2) return false;
   if (event.detail === 3) keepSelectionAtRelease();
-  if (event.detail === 3 || event.ctrlKey || event.metaKey) return selectCellAtPointer(view, event);
+  if (event.detail === 3 || isToPickCells(event)) return selectCellAtPointer(view, event);
   return armCellSelectionDrag(view, event);
 }
 

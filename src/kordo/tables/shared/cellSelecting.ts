@@ -62,6 +62,10 @@ export function selectCellAtPointer(
   return true;
 }
 
+/** With Ctrl or Command held one picks cells, but opens a link. */
+export const isToPickCells = ({ ctrlKey, metaKey, target }: MouseEvent): boolean =>
+  (ctrlKey || metaKey) && !(target as Element).closest('a[href]');
+
 /** A press on a selected cell may begin a drag of what is selected; else it puts the caret there. */
 export function armCellSelectionDrag(view: EditorView, press: MouseEvent): boolean {
   const { target, shiftKey, clientX: left, clientY: top } = press;

@@ -10,7 +10,12 @@ import { tableKinds } from '../../base/tables/tableKinds';
 import { cellRectAt } from '../../base/tables/tableSelection';
 import { recordOf } from '../cells/cellValues';
 import type { TableSpec } from '../shared/activeTable';
-import { armCellSelectionDrag, keepSelectionAtRelease, selectCellAtPointer } from '../shared/cellSelecting';
+import {
+  armCellSelectionDrag,
+  isToPickCells,
+  keepSelectionAtRelease,
+  selectCellAtPointer,
+} from '../shared/cellSelecting';
 import { cellUnderMouse, domCellAt } from '../shared/domCells';
 import { isPressed, pressControl, tablePluginOf } from '../shared/tablePluginOf';
 import { desktopMenus, phoneSheets } from './smartInterface';
@@ -80,7 +85,7 @@ function mousedown(view: EditorView, event: MouseEvent): boolean {
   if (event.button === 2 && target.closest(owners)) return false;
   if (event.button === 2) return selectAndOpen(view, event, true);
   if (event.detail === 2 || event.detail === 3) return selectText(view, event);
-  if (event.ctrlKey || event.metaKey) return selectAndOpen(view, event, false);
+  if (isToPickCells(event)) return selectAndOpen(view, event, false);
   // On phones a tap into the text of a selected cell puts the caret there; else the next letter would replace it all.
   if (isMobile && !(target as HTMLElement).isContentEditable) return false;
   return !target.closest('input, button') && armCellSelectionDrag(view, event);
