@@ -63,6 +63,11 @@ describe('links and cards', () => {
     await page.locator('#vq-note a').press('Enter');
     expect(await editor.notifications('openLink')).toMatchObject(Array(2).fill({ href: 'https://a.test/' }));
     expect(page.url()).toBe(address);
+    // Who only selects its words opens nothing.
+    const ends = { sourcePosition: { x: 2, y: 9 }, targetPosition: { x: 20, y: 9 } };
+    await text('link').dragTo(text('link'), ends);
+    expect(await page.evaluate(() => `${getSelection()}`)).toMatch(/^l/);
+    expect(await editor.notifications('openLink')).toHaveLength(2);
   });
 
   test('a click by a hand that is not quite still selects no letter, and opens a link with Control', async () => {

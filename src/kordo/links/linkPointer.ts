@@ -12,6 +12,7 @@ import { commentHooks } from '../base/editor/commentHooks';
 import { showsShared } from '../base/editor/sharedMetas';
 import { windowCoords } from '../base/geometry/domGeometry';
 import { HostNotifier } from '../base/host/hostNotifier';
+import { selectsText } from '../base/page/lastClick';
 
 /** What the gesture recogniser hands on for a tap. */
 export interface TapGesture {
@@ -46,7 +47,7 @@ export function handleReadOnlyLinkClick(_view: EditorView, event: MouseEvent): b
   if (!href) return false;
   // A tap, or a press with Ctrl or Command, has told the host already.
   const isTold = event.detail > 0 && (platform.getIsMobile() || event.ctrlKey || event.metaKey);
-  if (!isTold) openLink(href);
+  if (!isTold && !selectsText(event)) openLink(href);
   return true;
 }
 

@@ -1,5 +1,7 @@
+import { endsSelecting } from '../../../common/dom/isStill';
 import { holdBlanks } from '../../base/dom/mendBlanks';
 import { closest, endContent, getNodeLength, inlineAncestors, startContent } from '../../base/dom/walkNodes';
+import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { giveBlocksLines, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
@@ -24,12 +26,23 @@ export class LinkListener extends BasePlugin {
     super('dravo.listeners.LinkListener');
   }
 
+  private press?: MouseEvent;
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    // Before a table's cell, say, takes it.
+    const keep = (event: MouseEvent) => {
+      this.press = event;
+    };
+    editor.listen(editor.field, 'mousedown', keep, true);
+  }
+
   /** The host opens the link: followed here, it would take the note off the page. */
   override handleClick(event: MouseEvent): boolean {
     const links = ':is(a, area)[href]:not([href=""])';
     const link = closest(event.target as Node, links) as HTMLAnchorElement | null;
     if (!link || !this.editor!.field.contains(link)) return false;
     event.preventDefault();
+    if (endsSelecting(this.press, event)) return true;
     const { left, top } = link.getBoundingClientRect();
     this.editor!.dispatchEvent(EventType.LINK_CLICK, {
       target: link,

@@ -149,6 +149,19 @@ test('in a note that is only read, Enter at the end of a link opens it, and adds
   expect(heard).toHaveBeenCalled();
 });
 
+test('two clicks open a link once, and a drag that selects its words doesn’t', async () => {
+  await open(`<div>a ${link('linked words')}</div>`, 'a');
+  const heard = vi.fn();
+  editor.on('linkclick', heard);
+  const words = editor.field.querySelector('a')!;
+  await userEvent.dblClick(words);
+  expect(heard).toHaveBeenCalledTimes(1);
+  const ends = { sourcePosition: { x: 2, y: 9 }, targetPosition: { x: 30, y: 9 } };
+  await userEvent.dragAndDrop(words, words, ends);
+  expect(String(getSelection())).toMatch(/^li/);
+  expect(heard).toHaveBeenCalledTimes(1);
+});
+
 test('a click opens the link, and Enter at its end begins plain text', async () => {
   await open(`<div>a <b>${link('site')}</b></div>`, 'site');
   const heard = vi.fn();

@@ -1,5 +1,6 @@
 import { Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { endsSelecting } from '../../../common/dom/isStill';
 import { getLogger } from '../../../common/log/loggers';
 
 const log = getLogger('clipboard');
@@ -26,6 +27,9 @@ document.addEventListener(
   },
   true,
 );
+
+/** Who selects words of a link, to copy them, doesn't open it. */
+export const selectsText = (click: MouseEvent): boolean => endsSelecting(lastPress, click);
 
 /**
  * Puts the selection where the view's text was clicked last. A click on code is the code editor's own business, and a
