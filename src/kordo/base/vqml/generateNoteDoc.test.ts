@@ -241,6 +241,14 @@ test('the colour behind a clipped box is that of its lines, also below a tint, a
   ).toContain('<p style="background-color:rgba(255, 229, 100, 0.3)');
 });
 
+test('what a page says of all its lines is theirs, also where a clip has a span around them', () => {
+  const saved = save(
+    '<div style="font: 16px Lato; background: #0d1117"><span><div><h1>a</h1><p>b</p></div></span></div>',
+  );
+  expect(saved.match(/<\w+(?=[^>]*background-color)/g)).toEqual(['<h1', '<p']);
+  expect(saved.split('<p')[0]).not.toContain('font-size');
+});
+
 test('the rows of a clipped table take over the colour behind its head, and no letters do', () => {
   const saved = save(
     '<div><table><thead style="background: #333; color: #fff"><tr><th>a</th></tr><tr style="background-color: #111"><th>b</th></tr></thead></table></div>',

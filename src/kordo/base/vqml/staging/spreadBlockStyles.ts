@@ -98,7 +98,7 @@ const isHeading = ({ localName }: Element) => /^h\d$/.test(localName);
 
 function holdsBlocks(node: Node): boolean {
   let child = (node as Element).firstElementChild;
-  while (child && !isBlock(child)) child = child.nextElementSibling;
+  while (child && !isBlock(child) && !holdsBlocks(child)) child = child.nextElementSibling;
   return !!child;
 }
 
