@@ -249,6 +249,14 @@ test('what a page says of all its lines is theirs, also where a clip has a span 
   expect(saved.split('<p')[0]).not.toContain('font-size');
 });
 
+test.each(['div align="center"', 'table><tr><td align="center"'])(
+  'a mail whose table is centred by <%s> has its text at the left',
+  outer => {
+    const saved = save(`<${outer}><table><tr><td>a<table><tr><td>b</td></tr></table></td></tr></table>`);
+    expect(saved).not.toContain('center');
+  },
+);
+
 test('the rows of a clipped table take over the colour behind its head, and no letters do', () => {
   const saved = save(
     '<div><table><thead style="background: #333; color: #fff"><tr><th>a</th></tr><tr style="background-color: #111"><th>b</th></tr></thead></table></div>',

@@ -15,7 +15,9 @@ export function oldAttributesAsStyles(container: Element): void {
       const value = element.getAttribute(attribute)!.toLowerCase();
       const style = element.getAttribute('style');
       element.removeAttribute(attribute);
-      if (value && !styleValue(style, property))
+      // Mails centre their table so: no text in it is.
+      const placesTable = property === 'text-align' && element.querySelector(':scope > table:only-child');
+      if (value && !placesTable && !styleValue(style, property))
         element.setAttribute('style', setStyleProperty(style, property, value));
     }
 }
