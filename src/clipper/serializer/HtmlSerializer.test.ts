@@ -568,6 +568,13 @@ test('signs by which one shares a page leave no empty lists or items', async () 
   expect(await serialize(page(`<ul>${boat}</ul>`))).toContain('<img src="http');
 });
 
+test('a heading is one, also where the page sets a button behind it', async () => {
+  const css = 'h2{display:inline} b{display:inline}';
+  expect(await serialize(page('<div><h2>Ebb</h2><b>edit</b></div>', css))).toContain(
+    '<h2>Ebb</h2><b style="display:inline;">',
+  );
+});
+
 test('words through which a gradient or a picture shows can be seen without it', async () => {
   expect(await serialize(page('<p><b>x</b></p>', 'b{color:transparent}'))).toContain('<b>x</b>');
 });
@@ -584,6 +591,7 @@ test.each([
     '<p style="display:flex;gap:9px"><b>Total</b><b>$4</b><i>-20%</i><b>★</b><i>कमरे</i><b>3</b></p>',
     'Total $4 -20% ★ कमरे 3',
   ],
+  ['the size of cents', '<b style="font-size:28px">29</b><i>99</i> 28<sup>2</sup>', '29 99 282'],
   ['columns', '<p style="display:flex;justify-content:space-between"><b>a</b><a href="x">b</a></p>', 'a b'],
   ['lines', '<p style="display:flex;flex-direction:column"><b>a</b><i>b</i></p>', 'a b'],
   ['nothing', '<b>Be</b><i>half</i><p><b style="width:0;display:block">漢<i>字</i></b></p>', 'Behalf漢字'],

@@ -66,6 +66,11 @@ function fixHeight(element: Element, map: StyleMap): void {
   if (computedStyleOf(element).position !== 'fixed' && !computedStyleOf(parent).height) height.value = 'auto';
 }
 
+/** Encyclopedias put a button behind each heading, in its line; notes take a heading in a line for a word of it. */
+function fixHeadingInLine(element: Element, map: StyleMap): void {
+  if (/^h\d$/i.test(nodeName(element)) && map.get('display')?.value === 'inline') map.delete('display');
+}
+
 /** An animation may have shown what the rules leave unseen. */
 function isSeen(element: Element): boolean {
   const { opacity, visibility } = computedStyleOf(element);
@@ -116,6 +121,7 @@ function resolve(element: Element, context: StyleContext, strip: readonly string
   settleAll(map, shownFor(element, context));
   keepWordsSeen(shownFor(element, context), map);
   fixOpacity(element, map, stripped.length > 0);
+  fixHeadingInLine(element, map);
   return {
     style: styleAttribute(map),
     before: page && generatedContent(element, 'before', matched, map, page.counters),
