@@ -3,6 +3,8 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { NoteLives } from '../../note/NoteLives';
+import form from '../controls/form.module.css';
+import '../tokens.css';
 import { FloatingPanel } from './FloatingPanel';
 
 let root: ReturnType<typeof createRoot>;
@@ -15,7 +17,7 @@ beforeEach(() => {
 afterEach(() => root.unmount());
 
 type Props = Partial<ComponentProps<typeof FloatingPanel>>;
-const panel = (name: string, props: Props = {}) => (
+const panel = (name: string, { children = <input name={name} />, ...props }: Props = {}) => (
   <FloatingPanel
     key={name}
     label={name}
@@ -23,7 +25,7 @@ const panel = (name: string, props: Props = {}) => (
     onClose={() => heard.push(`close ${name}`)}
     {...props}
   >
-    <input name={name} />
+    {children}
   </FloatingPanel>
 );
 const show = (...panels: ReturnType<typeof panel>[]) => flushSync(() => root.render(panels));
@@ -66,6 +68,25 @@ test('of two panels the one goes in which nobody presses, or the upper by Escape
   show(panel('two'));
   expect(press('[name=two]')).toEqual(['page']);
   expect(key('p', 'Escape')).toEqual(['close two']);
+});
+
+test('in an enlarged page or above a phone’s keyboard, a form’s buttons don’t cover the field that Tab leads to', async () => {
+  const children = (
+    <form className={form.form}>
+      <textarea style={{ height: innerHeight }} />
+      <input className={form.input} />
+      <div className={form.actions}>
+        <button type="submit">OK</button>
+      </div>
+    </form>
+  );
+  show(panel('low', { children }));
+  await expect.poll(() => document.querySelector<HTMLElement>('[role=dialog]')!.style.maxHeight).toBeTruthy();
+  const field = document.querySelector('input')!;
+  // As Tab does with a field of which a part is in sight.
+  field.scrollIntoView({ block: 'nearest' });
+  const { left, bottom } = field.getBoundingClientRect();
+  expect(document.elementFromPoint(left + 9, bottom - 2)).toBe(field);
 });
 
 test('what is written in a panel is in the save of its note, and goes with that note alone', () => {
