@@ -4,7 +4,7 @@ import type { Node } from 'prosemirror-model';
 import { Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, test } from 'vitest';
-import { cdp, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
 import { block, openNote, p, shape } from '../base/testing/noteView';
@@ -121,11 +121,13 @@ describe('lists', () => {
     expect(marks(view).slice(0, 5)).toEqual(['1.', '2.', '3.', '3.1.', '3.2.']);
   });
 
-  it('check an item by a click on its mark', async () => {
+  it('check an item by a click on its mark, which tells screen readers, too', async () => {
     const view = open(block('todolist', li('a', { checked: false })));
-    await userEvent.click(view.dom.querySelector('.list-prefix')!);
+    const box = page.getByRole('checkbox', { checked: false });
+    await userEvent.click(box);
     expect(shape(view, 'checked')).toContain('li checked=true');
     expect(view.dom.querySelector('li')?.dataset.checked).toBe('true');
+    await expect.element(page.getByRole('checkbox', { checked: true })).toBeInTheDocument();
   });
 });
 

@@ -90,6 +90,9 @@ export class ListItemView implements NodeView {
     this.drawn = prefix;
     const { dataset, classList } = this.prefixEl;
     this.leftPartEl.dataset.type = kind;
+    // Screen readers tell by this whether a task is done.
+    if (kind === 'todolist') this.prefixEl.setAttribute('role', 'checkbox');
+    else this.prefixEl.removeAttribute('role');
     // An item's view may move into a list of another kind.
     if (drawn && drawn.kind !== kind) classList.remove('scale-0-5', 'scale-0-6');
     if (kind === 'ol') {
@@ -109,6 +112,7 @@ export class ListItemView implements NodeView {
     this.isChecked = checked === true;
     if (this.isChecked) this.dom.dataset.checked = 'true';
     else delete this.dom.dataset.checked;
+    this.prefixEl.setAttribute('aria-checked', String(this.isChecked));
     this.drawFontSize();
   }
 
