@@ -177,7 +177,9 @@ test('who closes a panel writes on where they were, or at what they had searched
   const panels = [
     async () => {
       await button('Due date').click();
-      await page.locator('input[type="date"]').fill('2040-03-05');
+      // Past the days that have a button.
+      for (let i = 0; i < 5; i++) await page.keyboard.press('Tab');
+      await page.keyboard.type('03052040');
       await page.keyboard.press('Enter');
       await button('Mar 5, 2040').click();
       await button('Clear').click();

@@ -22,8 +22,10 @@ export function DueDatePanel({ top, date, onSelect, onClose }: DueDatePanelProps
     style.top = `${fitsBelow ? top : Math.max(top - rowHeight - height, 0)}px`;
   }, [top]);
 
+  // Tab leads on from there to its buttons and the date; it would lead to the next task.
+  useLayoutEffect(() => panel.current!.focus({ preventScroll: true }), []);
+
   useEffect(() => {
-    // No part of the panel has the keyboard at first.
     const press = ({ key }: KeyboardEvent) => key === 'Escape' && onClose();
     document.addEventListener('keydown', press);
     return () => document.removeEventListener('keydown', press);
@@ -47,7 +49,7 @@ export function DueDatePanel({ top, date, onSelect, onClose }: DueDatePanelProps
     ['Tomorrow', () => daysLater(Date.now(), 1)],
   ];
   return (
-    <div ref={panel} className={classes.datePanel}>
+    <div ref={panel} tabIndex={-1} className={classes.datePanel}>
       {choices.map(([text, value]) => (
         <button type="button" key={text} onClick={() => onSelect(value())}>
           {text}

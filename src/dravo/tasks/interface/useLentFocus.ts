@@ -19,7 +19,8 @@ export function useLentFocus(isOpen: boolean): () => void {
   }, [isOpen]);
   return () => {
     const element = document.activeElement;
-    if (!(element instanceof HTMLElement) || element === document.body) return;
+    // From one panel to the next it is still the text's.
+    if (lender.current || !(element instanceof HTMLElement) || element === document.body) return;
     lender.current = { element, range: currentRange()?.cloneRange() };
     element.blur();
   };
