@@ -144,14 +144,17 @@ test('by keyboard one picks a table’s size', async () => {
   expect(await page.locator('#vq-note td').count()).toBe(6);
 });
 
-test('in high contrast a menu has an edge, and the colours in it are seen', async () => {
+test('in high contrast one sees which tools are on, a menu’s edge and the colours in it', async () => {
   const editor = await EditorPage.open(browser, 'win', { forcedColors: 'active' });
   const { page } = editor;
   await editor.initialize();
-  await editor.setup('<vq-note><div>one</div></vq-note>');
+  await editor.setup('<vq-note><div><b>one</b></div></vq-note>');
+  const edge = (of: Locator) => of.evaluate(element => getComputedStyle(element).outlineStyle);
+  await page.getByText('one').click();
+  await expect.poll(() => edge(page.getByRole('button', { name: 'Bold' }))).toBe('solid');
   await page.locator('#topmenu-container [data-submenu=color]').click();
   const menu = page.getByRole('menu');
-  expect(await menu.evaluate(element => getComputedStyle(element).outlineStyle)).toBe('solid');
+  expect(await edge(menu)).toBe('solid');
   const colours = menu
     .getByRole('menuitemradio')
     .evaluateAll(all => all.map(choice => getComputedStyle(choice).backgroundColor));
