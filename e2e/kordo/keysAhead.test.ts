@@ -200,21 +200,23 @@ test('Enter takes the day that was clicked, also in Safari, where a click gives 
   await page.close();
 });
 
+const day = '<div>On <span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span></div>';
+
 test.each([
-  [
-    'date',
-    '<div>On <span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span></div>',
-    'vq-date',
-  ],
-  ['cell', tableOf('date'), 'vq-note td'],
-])('a day that was clicked for a %s is kept when the app ends the writing', async (_, block, place) => {
+  ['day that was clicked for a date', day, 'vq-date', '15', />2023-11-15</],
+  ['day that was clicked for a cell', tableOf('date'), 'vq-note td', '15', />20\d\d[^<]*\D15\D/],
+  ['time that was typed for a date', day, 'vq-date', '7:30', />2023-11-14 07:30</],
+  ['name that was typed for a cell', tableOf('member'), 'vq-note td', 'Anna', />Anna</],
+])('a %s is kept when the app ends the writing', async (_, block, place, text, expected) => {
   const editor = await EditorPage.open(browser, 'mac');
   const { page } = editor;
   await editor.initialize();
   await editor.setup(`<vq-note>${block}</vq-note>`, { editable: true });
   await page.locator(place).click();
-  await page.getByRole('dialog').getByRole('button', { name: '15', exact: true }).click();
+  const picker = page.getByRole('dialog');
+  if (text === '15') await picker.getByRole('button', { name: text, exact: true }).click();
+  else await picker.getByRole('textbox').fill(text);
   await editor.call('execCommand', 'active', false);
-  expect(await editor.content()).toMatch(/>20\d\d[^<]*\D15\D/);
+  expect(await editor.content()).toMatch(expected);
   await page.close();
 });

@@ -462,7 +462,7 @@ test('what was picked in a sheet stays when it is pulled down or the app ends th
   };
   const option = { title: 'Red', color: '#000000', backgroundColor: '#ffffff' };
   const showCell = (type: string) => {
-    const info = JSON.stringify({ type, data: { options: [option], min: 0, max: 100 } });
+    const info = JSON.stringify({ type, data: { options: [option], min: 0, max: 100, showTime: false } });
     const cell = `<td style="--vq-typeInfo:${info.replaceAll('"', '&quot;')};"><p></p></td>`;
     const style = '--vq-headInfos:[{}];--vq-type:smarttable;';
     return showNote(editor, `<table style="${style}"><tr>${cell}</tr></table>`);
@@ -484,27 +484,38 @@ test('what was picked in a sheet stays when it is pulled down or the app ends th
     await choose();
     await pullDown();
     await expect.poll(() => page.locator('vq-note td').innerText(), { message: type }).toMatch(expected);
+
+    // The app's own button for who has done, also while a field has the focus.
+    await showCell(type);
+    await page.locator('vq-note td').tap();
+    await choose();
+    await editor.call('execCommand', 'active', false);
+    expect((await editor.content()).split('<p').at(-1), type).toMatch(expected);
+    await sheet.waitFor({ state: 'detached' });
   }
 
-  await showCell('member');
-  await page.locator('vq-note td').tap();
-  await sheet.getByRole('textbox').fill('Anna');
-  await editor.call('execCommand', 'hidesmarttablemenu');
-  await expect.poll(() => page.locator('vq-note td').innerText()).toMatch(/Anna/);
-  await sheet.waitFor({ state: 'detached' });
-
-  // The app's own button for who has done.
-  await showCell('date');
-  await page.locator('vq-note td').tap();
-  await pick('15');
+  const showToday = async () => {
+    await showCell('date');
+    await page.locator('vq-note td').tap();
+    await sheet.locator('[aria-pressed=true]').tap();
+    await editor.call('execCommand', 'hidesmarttablemenu');
+    await expect.poll(() => page.locator('vq-note td').innerText()).toMatch(/20\d\d/);
+    await sheet.waitFor({ state: 'detached' });
+  };
+  const chooseType = async () => {
+    await page.getByRole('button', { name: 'Column Datatype', exact: true }).tap();
+    await sheet.getByRole('combobox', { name: 'Column Datatype' }).tap();
+    await page.getByRole('option', { name: 'Checkbox' }).tap();
+  };
+  await showToday();
+  await chooseType();
+  await showToday();
+  await chooseType();
   await editor.call('execCommand', 'active', false);
-  expect(await editor.content()).toMatch(/15[^<]*<\/p><\/td>/);
-  await editor.call('execCommand', 'active', true);
   await sheet.waitFor({ state: 'detached' });
-
-  await page.getByRole('button', { name: 'Column Datatype', exact: true }).tap();
-  await sheet.getByRole('combobox', { name: 'Column Datatype' }).tap();
-  await page.getByRole('option', { name: 'Checkbox' }).tap();
+  expect(await page.locator('.confirm-dialog').count(), 'no question in a locked note').toBe(0);
+  await editor.call('execCommand', 'active', true);
+  await chooseType();
   await pullDown();
   // The day would be lost.
   await page.locator('.confirm-dialog .button-ok').tap();

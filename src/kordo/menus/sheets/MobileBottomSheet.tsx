@@ -89,6 +89,7 @@ export function MobileBottomSheet(props: MobileBottomSheetProps) {
         ref={sheet}
         className={`bottom-sheet ${type} ${isRaised ? 'raised' : ''}`}
         role="dialog"
+        data-picker=""
         aria-modal="true"
         aria-label={title}
         style={{

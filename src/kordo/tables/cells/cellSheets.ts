@@ -88,9 +88,10 @@ export function showCellDateSheet(
   { timeStamp, showTime }: { timeStamp: number; showTime?: boolean | null },
   onDone?: (time: number) => void,
 ): void {
-  openValueSheet(view, getPos, {
+  openValueSheet<number | undefined>(view, getPos, {
     name: MobileComponentKeys.mobileDateTimeComponent,
-    value: timeStamp,
+    // Of an empty cell the sheet shows today, which may be picked as any other day.
+    value: undefined,
     canCancel: true,
     props: () => ({
       configuration: editorConfig.getConfig().locale,
@@ -100,7 +101,7 @@ export function showCellDateSheet(
       showTime,
       showCreateTask: false,
     }),
-    onDone,
+    onDone: (time = timeStamp) => onDone?.(time),
   });
 }
 

@@ -75,6 +75,7 @@ export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, ch
     <form
       ref={element}
       className={form.form}
+      data-picker=""
       // On a day that isn't chosen yet, the key chooses it.
       onKeyDown={event => {
         if (event.key !== 'Enter' || !(event.target as Element).matches('[aria-pressed=true]')) return;

@@ -69,7 +69,9 @@ export function PositionedPopup(props: Props) {
       onEscape={onDismiss}
       note={{ lives: noteLives, write: props.onWrite }}
     >
-      <div className="positioncontent">{children}</div>
+      <div className="positioncontent" data-picker="">
+        {children}
+      </div>
     </FloatingPanel>
   );
 }

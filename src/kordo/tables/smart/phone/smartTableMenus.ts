@@ -5,6 +5,7 @@ import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
+import { canWrite, noteLives } from '../../../base/editor/noteLives';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { changeContainerTo } from '../../../base/store/actions';
@@ -299,8 +300,9 @@ export function showColumnTypeSheet(view: EditorView, chosen?: number): void {
     withColumn(({ node, column }) => {
       asks = needsConfirm(node, column, kept);
     });
-    if (asks) confirmTypeChange(finish);
-    else finish(true);
+    if (!asks) finish(true);
+    // A sheet that closes because the note is locked or left has nobody to ask.
+    else noteLives.current.setTimeout(() => canWrite() && confirmTypeChange(finish));
   };
   openSheet({
     title: headInfosOf(table.node)[column].text,
