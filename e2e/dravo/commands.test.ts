@@ -224,7 +224,11 @@ test('who closes a panel writes on where they were, or at what they had searched
     await page.locator('vq-note').getByText('one two').click();
     await page.locator('input[type="date"]').waitFor({ state: 'detached' });
   }
-  await button('Mar 6, 2040').waitFor();
+  await button('Mar 6, 2040').click();
+  await page.locator('input[type="date"]').fill('2040-03-07');
+  await button('Add assignee').click();
+  await button('Mar 7, 2040').waitFor();
+  await page.keyboard.press('Escape');
   await host.exec('search', { search: 'three' });
   await page.getByPlaceholder('Replace with').fill('five');
   await button('Replace').click();

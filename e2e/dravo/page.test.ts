@@ -64,6 +64,15 @@ test('a copied link to a note can be opened by others', async () => {
   expect(await dravo.saved()).toContain('href="corvanta:///view/7/s1/abc/abc/"');
 });
 
+test('a check box stands in place of a bullet, and behind a number', async () => {
+  const item = '<li><div><vq-todo />milk</div></li>';
+  await dravo.exec('content', note(`<ul>${item}</ul><ol>${item}</ol>`));
+  const signs = page
+    .locator('vq-note li')
+    .evaluateAll(all => all.map(li => getComputedStyle(li).listStyleType));
+  expect(await signs).toEqual(['none', 'decimal']);
+});
+
 test('what is selected with the whole page, as by a phone’s own menu, is copied as the note has it', async () => {
   const content = '<div>one</div><div><vq-todo checked="true" />two</div>';
   await dravo.exec('content', note(content));

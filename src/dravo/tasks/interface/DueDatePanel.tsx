@@ -31,12 +31,12 @@ export function DueDatePanel({ top, date, onSelect, onClose }: DueDatePanelProps
     return () => document.removeEventListener('keydown', press);
   }, [onClose]);
 
-  // Who turns back to the text has chosen. The row's own buttons see to the panel themselves.
+  // Who turns to something else has chosen. The rows' buttons see to the panel themselves.
   useEffect(() => {
     const press = ({ defaultPrevented, target }: MouseEvent) => {
-      if (defaultPrevented || panel.current?.contains(target as Node)) return;
+      if (panel.current?.contains(target as Node)) return;
       if (typed && typed !== date) onSelect(typed);
-      else onClose();
+      else if (!defaultPrevented) onClose();
     };
     document.addEventListener('mousedown', press);
     return () => document.removeEventListener('mousedown', press);
