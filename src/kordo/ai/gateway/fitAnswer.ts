@@ -45,7 +45,8 @@ export function withCode(answer: readonly Node[], { $from, from, to }: Selection
       if (at < 0) continue;
       // As a block it has the indents that the assistant means.
       const said = nodes[at].textContent.trimEnd();
-      const own = said.includes('\n') ? code.copy(Fragment.from(code.type.schema.text(said))) : code;
+      const own =
+        size === 1 && said.includes('\n') ? code.copy(Fragment.from(code.type.schema.text(said))) : code;
       nodes = [...nodes.slice(0, at), own, ...nodes.slice(at + size)];
       break;
     }

@@ -846,6 +846,12 @@ test.each([
     'p(|x) codeblock(b\n  c) p(y|)',
   ],
   [
+    'lines and code whose last line comes apart from it',
+    [p('|a'), block('codeblock', 'b\n  c\n\nd|')],
+    'x\n\n~~~\nb\n  c\n~~~\n\nd',
+    'p(|x) codeblock(b\n  c\n\nd|)',
+  ],
+  [
     'lines and code that comes as such',
     [p('|a'), block('codeblock', 'b\n  c'), p('d|')],
     'x\n\ny\n~~~\nb\n  c\n~~~',
