@@ -303,6 +303,23 @@ test.each(['member', 'singleSelect'])(
   },
 );
 
+test('a column’s new type asks nothing in a note that is locked or left', async () => {
+  await open(smart([text], ['word']));
+  const popup = page.getByRole('dialog');
+  for (const leave of [
+    () => editor.call('execCommand', 'active', false),
+    () => editor.setup('<vq-note><div>next</div></vq-note>', { guid: 'next' }),
+  ]) {
+    await editor.call('execCommand', 'active', true);
+    await openType(0);
+    await page.getByRole('combobox', { name: 'Column Datatype' }).click();
+    await page.getByRole('option', { name: 'Checkbox' }).click();
+    await leave();
+    await popup.waitFor({ state: 'detached' });
+    expect(await page.locator('.confirm-dialog').count()).toBe(0);
+  }
+});
+
 test('the arrow keys lead to an option that was looked for, and from day to day', async () => {
   const options = ['Red', 'Rose'].map(title => ({ title, color: '#000000', backgroundColor: '#ffffff' }));
   const date = type('date', { dateFormat: 'YYYY/M/D', showTime: false });

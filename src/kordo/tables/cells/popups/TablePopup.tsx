@@ -90,11 +90,13 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
     const old = written.current;
     if (deepEqual(old, result)) remove();
     else if (!popup.getIsNeedConfirm?.(old, result)) save();
+    // A note that is locked or left has nobody to ask.
+    else if (!press) remove();
     else {
       // The popup's record stays until the answer: others' changes must not move the column meanwhile.
       setAsks(true);
       // Its end goes to the dialog: the note would have the caret at some edge.
-      press?.preventDefault();
+      press.preventDefault();
       confirmTypeChange(isConfirmed => (isConfirmed ? save() : cancel()));
     }
   };
