@@ -22,7 +22,7 @@ export interface DatePickerRequest {
   wasWriting: boolean;
 }
 
-/** Opens the phone's date sheet for a chip. Dates apply at once, a new task when the sheet is confirmed. */
+/** Opens the phone's date sheet for a chip. Dates apply at once, a new task when the sheet goes, but for "Cancel". */
 export function openMobileDatePicker(request: DatePickerRequest): void {
   const { view, timeStamp, pos, guid, newly, wasWriting } = request;
   let current = guid;

@@ -47,7 +47,7 @@ interface ValueSheet<Value> {
   onDone?: (value: Value) => void;
 }
 
-/** A sheet in which the value of one cell is picked. It counts when the sheet is confirmed. */
+/** A sheet in which the value of one cell is picked. It counts when the sheet goes, but for "Cancel". */
 function openValueSheet<Value>(view: EditorView, getPos: GetPos, sheet: ValueSheet<Value>): void {
   const pos = getPos();
   if (pos === undefined) return;

@@ -22,7 +22,10 @@ export interface MobileSheet {
   title?: string;
   leftButtonConfig?: SheetButton;
   rightButtonConfig?: SheetButton;
-  /** Run when the sheet is pulled down or its note ends. Only "Cancel" gives up what was picked. */
+  /**
+   * Run when the sheet is pulled down, the app closes it, or its note is about to be locked or left. Only "Cancel"
+   * gives up what was picked.
+   */
   onLeave?: () => void;
   /** Run with the store's state when the sheet has come to rest. */
   onOpenEnd?: (state: unknown) => void;
