@@ -94,11 +94,16 @@ export function ContactForm(props: ContactFormProps) {
     report([...selected, person], null, true);
   };
   const shown = offered.filter(({ name }) => name.includes(typed));
-  // Part of a name was only looked for, "anna" where there is "Anna", too. Who is picked already stays so.
+  // "anna" means "Anna", where there is one. Part of a name was only looked for. Who is picked already stays so.
   // Nor is the text that the cell has anyway to become a name.
   const isTyped = searchTerm !== keyWord;
-  const isPart = all.some(({ name }) => name.toLowerCase().includes(typed.toLowerCase()));
-  const takeTyped = useEffectEvent(() => isTyped && (known ? !isSelected(known) : !isPart) && add());
+  const letters = typed.toLowerCase();
+  const meant = known ?? all.find(({ name }) => name.toLowerCase() === letters);
+  const takeTyped = useEffectEvent(() => {
+    if (!isTyped || !typed || (meant && isSelected(meant))) return;
+    if (meant) toggle(meant);
+    else if (!all.some(({ name }) => name.toLowerCase().includes(letters))) add();
+  });
   useEffect(() => onFinish?.(() => takeTyped()), [onFinish]);
 
   return (

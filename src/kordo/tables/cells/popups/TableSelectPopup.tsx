@@ -77,11 +77,16 @@ export function OptionForm(props: OptionFormProps) {
   const isFull = all.length >= mostOptions;
   // Text that found no room among the options can't be changed here, and looks for none.
   const shown = all.filter(option => isFull || option.title.includes(title));
-  // Part of a title was only looked for, "done" where there is "Done", too. What is picked already stays so.
+  // "done" means "Done", where there is that. Part of a title was only looked for. What is picked already stays so.
   // Nor is the text that the cell has anyway to become an option.
   const isTyped = text !== props.inputText;
-  const isPart = all.some(option => option.title.toLowerCase().includes(title.toLowerCase()));
-  const finish = useEffectEvent(() => isTyped && (existing ? !isPicked(existing) : !isPart) && create());
+  const letters = title.toLowerCase();
+  const meant = existing ?? all.find(option => option.title.toLowerCase() === letters);
+  const finish = useEffectEvent(() => {
+    if (!isTyped || !title || (meant && isPicked(meant))) return;
+    if (meant) pick(meant);
+    else if (!all.some(option => option.title.toLowerCase().includes(letters))) create();
+  });
   useEffect(() => props.onFinish?.(() => finish()), [props.onFinish]);
   const isNew = title !== '' && !existing;
   return (

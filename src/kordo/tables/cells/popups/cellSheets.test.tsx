@@ -111,7 +111,9 @@ test.each([
   ['Bob', ['Ann', 'Bob']],
   // As a phone's keyboard writes a word that it has suggested.
   ['Bob ', ['Ann', 'Bob']],
+  ['bob', ['Ann', 'Bob']],
   ['Carol', ['Ann', 'Carol']],
+  ['ann', ['Ann']],
   ['Ann', ['Ann']],
   ['Bo', ['Ann']],
 ])('“%s” counts when a sheet is confirmed, if it is a whole name', async (typed, expected) => {
