@@ -6,10 +6,11 @@ import type { DropCursorAnswer, DropCursorRect } from '../../base/editor/viewHoo
 import { findAnyCell, findAnyTable, type TableInfo } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
 import { cellRectAt } from '../../base/tables/tableSelection';
+import { cellDrops } from '../shared/cellDrops.carried';
 import { sliceToCellGrid } from '../shared/sliceToCellGrid';
 import {
+  type DropHandler,
   dragImageOf,
-  dropHandlerOf,
   isBesideRow,
   isTablePart,
   lineCursor,
@@ -19,7 +20,7 @@ import {
 
 export const tableDragImage = dragImageOf(tableKinds.table);
 
-export const tableDropHandler = dropHandlerOf(tableKinds.table);
+export const tableDropHandler: DropHandler = (...drop) => cellDrops().dropCells(tableKinds.table, ...drop);
 
 /** The cells that a dropped block would cover. */
 function blockRect(view: EditorView, cell: TableInfo, slice: Slice): DropCursorRect {

@@ -4,10 +4,10 @@ import { dragOf } from '../../base/editor/frameworkInternals';
 import type { DropCursorAnswer } from '../../base/editor/viewHooks';
 import { findDataCell, findSmartTable } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
+import { cellDrops } from '../shared/cellDrops.carried';
 import {
   type DropHandler,
   dragImageOf,
-  dropHandlerOf,
   isBesideRow,
   isTablePart,
   lineCursor,
@@ -53,8 +53,6 @@ export function smartTableDropCursor(
   return isOverTable || isBeside ? { target: null } : undefined;
 }
 
-const dropCells = dropHandlerOf(tableKinds.smarttable);
-
 /** A file goes into the cell under the pointer, of whatever table. */
 export const smartTableDropHandler: DropHandler = (view, coords, slice, drag) => {
   const { selection, doc } = view.state;
@@ -62,5 +60,5 @@ export const smartTableDropHandler: DropHandler = (view, coords, slice, drag) =>
     selection instanceof NodeSelection && selection.node.type.name === 'file' && view.posAtCoords(coords);
   if (at && drag.slice && findDataCell(doc.resolve(at.pos), true))
     return { insertPos: Math.max(at.inside, 0) + 1 };
-  return dropCells(view, coords, slice, drag);
+  return cellDrops().dropCells(tableKinds.smarttable, view, coords, slice, drag);
 };
