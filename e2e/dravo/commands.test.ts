@@ -104,7 +104,7 @@ test.each([Date.UTC(2026, 2, 28, 22, 30), Date.UTC(2026, 9, 24, 22, 30)])(
   },
 );
 
-test('on a phone the current hit stands below the search panel, and its marks end with the note', async () => {
+test('on a phone the current hit stands below the search panel, which fits there, and its marks end with the note', async () => {
   host = await DravoShellPage.open(browser, phone);
   const filler = Array.from({ length: 60 }, () => 'text');
   await host.show(lines('cat', ...filler, 'cat', ...filler));
@@ -120,6 +120,10 @@ test('on a phone the current hit stands below the search panel, and its marks en
     expect(hit.y).toBeLessThan(400);
     await host.page.getByRole('button', { name: 'Next' }).tap();
   }
+  await host.page.setViewportSize({ width: 320, height: 568 });
+  const close = host.page.getByRole('button', { name: 'Close' });
+  const end = () => close.evaluate((button: HTMLElement) => button.offsetLeft + button.offsetWidth);
+  await expect.poll(end).toBeLessThan(320 - 2 * 16);
   await host.page.keyboard.press('Escape');
   const read = host.page.locator('vq-note > div').nth(40);
   await read.evaluate(line => line.scrollIntoView({ block: 'center' }));
