@@ -131,14 +131,19 @@ test.each([
   await page.close();
 });
 
-test('a phone prints a wide table as wide as the paper, and draws it as wide as itself', async () => {
-  const editor = await EditorPage.open(browser, 'ios', { viewport: { width: 390, height: 800 } });
+// A wider one would make the browser shrink all of the note.
+test.each([
+  ['ios', 390, 350],
+  ['mac', 1600, 760],
+])('%s prints a wide table as wide as the paper, and draws it as wide as the note', async (...row) => {
+  const [client, window, shown] = row;
+  const editor = await EditorPage.open(browser, client, { viewport: { width: window, height: 800 } });
   const { page } = editor;
   await editor.initialize();
   await editor.setup(note(wideTable('')));
   await editor.call('execCommand', 'printmode', true);
   const width = () => page.locator('vq-note table').evaluate(table => table.getBoundingClientRect().width);
-  await expect.poll(width).toBeCloseTo(350, -1);
+  await expect.poll(width).toBeCloseTo(shown, -1);
   await page.emulateMedia({ media: 'print' });
   expect(await width()).toBeCloseTo(680, -1);
   await page.close();

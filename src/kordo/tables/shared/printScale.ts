@@ -5,15 +5,14 @@ interface PrintedTable {
   table: HTMLElement;
 }
 
-/** What the margins leave of a sheet, in pixels. That is more than a phone has. */
+/** What the margins leave of a sheet, in pixels: more than a phone has, and less than a wide window. */
 const paperWidth = 680;
 
 /** Nothing scrolls on paper or in a picture: the table is as small as the page, and takes no more room. */
 export function fitToPaper({ dom, container, table }: PrintedTable, isOn: boolean): void {
   container.classList.toggle('printModeContainer', isOn);
-  const shown = container.clientWidth;
   const whole = table.offsetWidth;
   const scaleTo = (width: number) => (isOn && width < whole ? String(width / whole) : '');
-  dom.style.setProperty('zoom', scaleTo(shown));
-  dom.style.setProperty('--paper-zoom', scaleTo(Math.max(shown, paperWidth)));
+  dom.style.setProperty('zoom', scaleTo(container.clientWidth));
+  dom.style.setProperty('--paper-zoom', scaleTo(paperWidth));
 }
