@@ -564,6 +564,8 @@ test('signs by which one shares a page leave no empty lists or items', async () 
   const clip = await serialize(page(`<div><ul>${signs}</ul><ol>${signs}${tab}${salt}</ol></div>`));
   expect(clip).not.toContain('<ul');
   expect(clip.split('<li>').map(item => item.replace(/<.*?>/g, ''))).toEqual(['', 'Tides', 'Salt']);
+  const heading = '<h2>Ebb<div><button><svg></svg></button></div></h2>';
+  expect(await serialize(page(`<div>${heading}</div>`))).toContain('<h2>Ebb</h2>');
   const boat = '<li><i></i><span data-src="/boat.jpg" style="display:block;height:9px"></span></li>';
   expect(await serialize(page(`<ul>${boat}</ul>`))).toContain('<img src="http');
 });

@@ -220,18 +220,22 @@ function isEmptyDrawing(address: string): boolean {
   }
 }
 
-/** A blurred picture lies behind the true one until that has come, and often stays there. */
+/** Blurred, or grey all over. */
+const standsForAnother = (image: HTMLImageElement) =>
+  isPreview(image) || (placeholderNames.test(image.src.split(/[?#]/, 1)[0]) && !isPhoto.test(image.src));
+
+/** What stands for a picture lies behind it until that has come, and often stays there. */
 export function liesBehindAnother(element: Element): boolean {
   if (!isImage(element)) return false;
   if (isEmptyDrawing(getAttribute(element, 'src') ?? '') && !getAttribute(element, 'alt'))
     return !waitingAddress(element);
-  if (!isPreview(element) || waitingAddress(element)) return false;
+  if (!standsForAnother(element) || waitingAddress(element)) return false;
   const box = parentNode(element);
   const place = element.getBoundingClientRect();
   // Outside the page, as in a copy of it, all pictures have the same place.
   if (place.width === 0) return false;
   return Array.from(isElement(box) ? queryAll(box, 'img') : []).some(other => {
     const { left, top } = other.getBoundingClientRect();
-    return !isPreview(other) && Math.abs(left - place.left) < 2 && Math.abs(top - place.top) < 2;
+    return !standsForAnother(other) && Math.abs(left - place.left) < 2 && Math.abs(top - place.top) < 2;
   });
 }
