@@ -379,6 +379,7 @@ test.each<[what: string, block: string, keys: string[], text: string]>([
   ['code, and its buttons', codeBlock('code'), ['Delete', 'Tab', 'Tab'], 'top,code\n,word,one,two'],
   ['a formula', formula('x'), ['Delete', 'Tab'], 'top,,word,one,two'],
   ['a picture', `<img src="${dot}"/>`, ['Delete', 'Tab'], 'top,,word,one,two'],
+  ['a picture, and leaves it', `<img src="${dot}"/>`, ['Delete', 'Tab', 'ArrowDown'], 'top,,wordone,two'],
   ['a page’s card that one copies', card('https://a.test/'), ['Delete', 'Tab', 'Enter'], 'top,,word,one,two'],
   ['headings', '<h1>a</h1><h1>b</h1>', ['Shift+ArrowDown', 'Shift+End', 'Tab'], 'topword,b,one,two'],
 ])('who presses Tab on %s writes on in the note', async (_what, block, keys, text) => {

@@ -121,10 +121,14 @@ export function keepWriter(view: EditorView): () => void {
   };
 
   /** Tab has led to a button of a selected block: what that doesn't answer itself is for the note. */
-  const leaveButton = (event: KeyboardEvent) => {
+  const tabbedButton = () => {
     const { activeElement: focused } = document;
-    if (!focused?.matches('#vq-note button, [role=toolbar] button') || focused.matches(ownKeys)) return;
-    if (!view.editable) return;
+    const isOne = focused?.matches('#vq-note button, [role=toolbar] button') && !focused.matches(ownKeys);
+    return isOne && view.editable ? (focused as HTMLElement) : null;
+  };
+  const leaveButton = (event: KeyboardEvent) => {
+    const focused = tabbedButton();
+    if (!focused) return;
     if (writesText(event)) view.focus();
     else if (event.key === 'Enter' || event.key === ' ') {
       written = view.dom;
@@ -139,9 +143,18 @@ export function keepWriter(view: EditorView): () => void {
     keyToFocus(event as KeyboardEvent);
   };
 
+  /** Some buttons answer these. Else who means to leave the block would write over it. */
+  const onUnanswered = (event: Event) => {
+    const { key } = event as KeyboardEvent;
+    if (event.defaultPrevented || !/^(?:Arrow|Home$|End$|Escape$)/.test(key) || !tabbedButton()) return;
+    view.focus();
+    keyToFocus(event as KeyboardEvent);
+  };
+
   const heard: [type: string, hear: (event: Event) => void, isFirst: boolean][] = [
     ['mousedown', onPress, true],
     ['keydown', onKey, true],
+    ['keydown', onUnanswered, false],
     ['click', onClick, true],
   ];
   // On a phone the focus would bring the keyboard back up, which goes for a press beside the text.
