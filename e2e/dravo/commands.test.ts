@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { launch } from '../browser.ts';
-import { DravoShellPage, lines } from './dravoShellPage.ts';
+import { DravoShellPage, type HostCall, lines } from './dravoShellPage.ts';
 
 let browser: Browser;
 let host: DravoShellPage;
@@ -168,6 +168,20 @@ test('on a phone hits are marked all over a clipped page that is wider than the 
   const [mark, room] = await host.page.locator('.vq-find-result').evaluate(edges);
   expect(mark).toBeGreaterThan(800);
   expect(room).toBeGreaterThanOrEqual(mark);
+});
+
+test.each<[string, HostCall]>([
+  ['the app ends the writing', ['execCommand', 'active', false]],
+  ['another note comes', ['cleanup']],
+])('a day that was typed for a task is kept when %s', async (_, end) => {
+  host = await DravoShellPage.open(browser);
+  await host.show('<div><img src="x.png" style="-vq-tasks: a;" /></div>', { tasks: true });
+  await host.exec('task', { action: 'update', data: [{ id: 'a', title: 'milk' }] });
+  await host.page.getByRole('button', { name: 'Due date', exact: true }).click();
+  await host.page.locator('input[type="date"]').fill('2040-03-05');
+  await host.call(...end);
+  const data = [{ id: 'a', dueDate: new Date(2040, 2, 5, 12).getTime() }];
+  await expect.poll(async () => (await host.sent('task')).at(-1)).toMatchObject({ data });
 });
 
 test('who closes a panel writes on where they were, or at what they had searched for', async () => {

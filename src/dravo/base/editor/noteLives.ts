@@ -1,8 +1,8 @@
-import { fieldInUse } from '../../../common/dom/fieldInUse';
+import { isInLastingField } from '../../../common/dom/fieldInUse';
 import { NoteLives } from '../../../common/note/NoteLives';
 
 /** Whatever works for the open note ties itself to `noteLives.current`. */
 export const noteLives = new NoteLives(
   // That of a contact card is no form field.
-  () => fieldInUse() !== null || document.activeElement?.matches('.vq-editable') === true,
+  () => isInLastingField() || document.activeElement?.matches('.vq-editable') === true,
 );

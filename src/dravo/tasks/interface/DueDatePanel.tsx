@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { daysLater } from '../../base/dates/daysLater';
+import { noteLives } from '../../base/editor/noteLives';
 import classes from './tasks.module.css';
 
 interface DueDatePanelProps {
@@ -31,15 +32,20 @@ export function DueDatePanel({ top, date, onSelect, onClose }: DueDatePanelProps
     return () => document.removeEventListener('keydown', press);
   }, [onClose]);
 
-  // Who turns to something else has chosen. The rows' buttons see to the panel themselves.
+  // Who turns to something else, or to another note, has chosen. The rows' buttons see to the panel themselves.
   useEffect(() => {
+    const isChosen = typed && typed !== date;
     const press = ({ defaultPrevented, target }: MouseEvent) => {
       if (panel.current?.contains(target as Node)) return;
-      if (typed && typed !== date) onSelect(typed);
+      if (isChosen) onSelect(typed);
       else if (!defaultPrevented) onClose();
     };
     document.addEventListener('mousedown', press);
-    return () => document.removeEventListener('mousedown', press);
+    const untie = noteLives.current.edits.open({ close: () => isChosen && onSelect(typed) });
+    return () => {
+      untie();
+      document.removeEventListener('mousedown', press);
+    };
   }, [typed, date, onSelect, onClose]);
 
   const choices: [text: string, value: () => string | number][] = [
@@ -49,7 +55,7 @@ export function DueDatePanel({ top, date, onSelect, onClose }: DueDatePanelProps
     ['Tomorrow', () => daysLater(Date.now(), 1)],
   ];
   return (
-    <div ref={panel} tabIndex={-1} className={classes.datePanel}>
+    <div ref={panel} tabIndex={-1} className={classes.datePanel} data-picker="">
       {choices.map(([text, value]) => (
         <button type="button" key={text} onClick={() => onSelect(value())}>
           {text}
