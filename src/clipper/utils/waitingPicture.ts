@@ -221,8 +221,10 @@ function isEmptyDrawing(address: string): boolean {
 }
 
 /** Blurred, or grey all over. */
-const standsForAnother = (image: HTMLImageElement) =>
-  isPreview(image) || (placeholderNames.test(image.src.split(/[?#]/, 1)[0]) && !isPhoto.test(image.src));
+function standsForAnother(image: Element): boolean {
+  const { src } = image as HTMLImageElement;
+  return isPreview(image) || (placeholderNames.test(src.split(/[?#]/, 1)[0]) && !isPhoto.test(src));
+}
 
 /** What stands for a picture lies behind it until that has come, and often stays there. */
 export function liesBehindAnother(element: Element): boolean {
