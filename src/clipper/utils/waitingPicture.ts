@@ -221,10 +221,8 @@ function isEmptyDrawing(address: string): boolean {
 }
 
 /** Blurred, or grey all over. */
-function standsForAnother(image: Element): boolean {
-  const { src } = image as HTMLImageElement;
-  return isPreview(image) || (placeholderNames.test(src.split(/[?#]/, 1)[0]) && !isPhoto.test(src));
-}
+const standsForAnother = (image: HTMLImageElement) =>
+  isPreview(image) || (placeholderNames.test(image.src.split(/[?#]/, 1)[0]) && !isPhoto.test(image.src));
 
 /** What stands for a picture lies behind it until that has come, and often stays there. */
 export function liesBehindAnother(element: Element): boolean {
@@ -236,7 +234,7 @@ export function liesBehindAnother(element: Element): boolean {
   const place = element.getBoundingClientRect();
   // Outside the page, as in a copy of it, all pictures have the same place.
   if (place.width === 0) return false;
-  return Array.from(isElement(box) ? queryAll(box, 'img') : []).some(other => {
+  return Array.from(isElement(box) ? queryAll<HTMLImageElement>(box, 'img') : []).some(other => {
     const { left, top } = other.getBoundingClientRect();
     return !standsForAnother(other) && Math.abs(left - place.left) < 2 && Math.abs(top - place.top) < 2;
   });
