@@ -215,6 +215,13 @@ describe('what the browser carries', () => {
     expect(await saved()).toBe(before);
   });
 
+  test('a link that is dragged to the end of another leads where it did', async () => {
+    const [one, two] = ['one', 'two'].map(name => `<a href="https://${name}.example/">${name}</a>`);
+    await dravo.show(lines(`see ${one} now`, two));
+    await drag(await selectWord('one'), await endOf('two'));
+    expect(await saved()).toMatch(new RegExp(`^<div>see +now</div><div>${two}${one}</div>$`));
+  });
+
   test('a link that is dragged into code before anybody writes in the note keeps its words', async () => {
     await dravo.show(`${lines('see <a href="https://a.example/">the page</a>')}${code('a')}${lines('b')}`, {
       stayInEditMode: false,

@@ -64,6 +64,8 @@ function deleteKeeping(place: Range, dragged: Range, editor: Editor): Range | nu
   caret.setStartBefore(found);
   caret.collapse(true);
   found.remove();
+  // At the edge of a link it has left an empty text, and the caret would seem to be within.
+  caret.startContainer.normalize();
   return caret;
 }
 
