@@ -222,6 +222,17 @@ describe('what the browser carries', () => {
     expect(await saved()).toMatch(new RegExp(`^<div>see +now</div><div>${two}${one}</div>$`));
   });
 
+  test('a picture is no part of the link at whose edge it is dropped or inserted', async () => {
+    const link = '<a href="https://a.example/">page</a>';
+    await dravo.show(lines(`a${picture}`, link), withPicture);
+    await drag(await centre('vq-note img'), await endOf('page'));
+    expect(await saved()).toBe(lines('a', link + picture));
+    await line('page').click();
+    await dravo.page.keyboard.press('Home');
+    await dravo.exec('resources', { action: 'insert', hash: 'bb', mime: 'application/zip' });
+    expect(await saved()).toMatch(new RegExp(`<vq-media hash="bb"[^>]*/>${link}${picture}</div>$`));
+  });
+
   test('a link that is dragged into code before anybody writes in the note keeps its words', async () => {
     await dravo.show(`${lines('see <a href="https://a.example/">the page</a>')}${code('a')}${lines('b')}`, {
       stayInEditMode: false,

@@ -1,3 +1,4 @@
+import { atLinkBoundary, linkFor } from '../dom/links';
 import { newerCard } from '../dom/nodeKinds';
 import { closest } from '../dom/walkNodes';
 
@@ -24,13 +25,22 @@ export function withWholeCard(given: Range): Range {
   return range;
 }
 
+function beside(link: Node, caret: Range): Range {
+  const place = document.createRange();
+  if (isAtStart(link, caret)) place.setStartBefore(link);
+  else place.setStartAfter(link);
+  place.collapse(true);
+  return place;
+}
+
 /** Where something comes in: of its cards the newer editor reads only what it has written there itself. */
 export function besideCard(caret: Range): Range {
   const card = closest(caret.startContainer, newerCard);
-  if (!card) return caret;
-  const place = document.createRange();
-  if (isAtStart(card, caret)) place.setStartBefore(card);
-  else place.setStartAfter(card);
-  place.collapse(true);
-  return place;
+  return card ? beside(card, caret) : caret;
+}
+
+/** Where a picture or a file comes in: at the edge of a link it is no part of that, which a press on it would open. */
+export function besideLink(caret: Range): Range {
+  const link = atLinkBoundary(caret) && linkFor(caret.startContainer);
+  return link ? beside(link, caret) : besideCard(caret);
 }

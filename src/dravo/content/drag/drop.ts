@@ -11,6 +11,7 @@ import {
   selectNode,
   selectRange,
 } from '../../base/range/rangePoints';
+import { besideLink } from '../../base/range/withWholeCard';
 import { revealedSectionFor } from '../../base/structure/sectionEdges';
 import { itemsAllowed } from '../../base/structure/structureRules';
 import { isBlockDrag } from './drag';
@@ -39,7 +40,7 @@ function moveInline(node: ChildNode, place: Range, editor: Editor): boolean {
   if (moved.contains(place.startContainer)) return false;
   const target = getAncestor(place.startContainer, isBlockNode, true);
   const placeholder = target && isEmptyContent(target) ? target.querySelector('br') : null;
-  place.insertNode(moved);
+  besideLink(place).insertNode(moved);
   moved.parentNode?.normalize();
   placeholder?.remove();
   keepLineOpen(line);

@@ -9,7 +9,7 @@ import { normalize } from '../../base/range/normalize';
 import { placeCaretAfter } from '../../base/range/rangePoints';
 import { scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
 import { replaceSelection, selectedCells } from '../../base/range/selected';
-import { besideCard } from '../../base/range/withWholeCard';
+import { besideLink } from '../../base/range/withWholeCard';
 import { itemAllowed } from '../../base/structure/structureRules';
 import { fetchMissing, isImageSlug } from '../images/imageSlug';
 import { fitNewPictures } from '../images/naturalSize';
@@ -164,7 +164,7 @@ export class Resources extends SingleCommand {
     const { field } = this.editor!;
     // Else it could stand between two lines, in none of them.
     const range = normalize(this.editor!.getRange());
-    if (range && field.contains(range.startContainer)) besideCard(range).insertNode(slug);
+    if (range && field.contains(range.startContainer)) besideLink(range).insertNode(slug);
     else field.append(slug);
     for (const neighbour of [slug.nextSibling, slug.previousSibling]) if (isBr(neighbour)) neighbour.remove();
     placeCaretAfter(slug);
