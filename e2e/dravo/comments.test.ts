@@ -174,6 +174,24 @@ test('commented text is edited as any other, and keeps its thread', { timeout: 1
   expect(await ana.host.exec('comment', { action: 'collapse' })).toBe(false);
 });
 
+test('one writes over the word that one has pressed twice, though the comments go or open with that', async () => {
+  const { writers } = await share(lines('one two three four <b>five</b> six'), 1);
+  const [writer] = writers;
+  const { page } = writer;
+  await writer.select('two');
+  await writer.host.exec('comment');
+  await page.getByPlaceholder('Add a comment...').and(page.locator(':focus')).waitFor();
+  await page.getByText('five', { exact: true }).dblclick({ delay: 50 });
+  await page.keyboard.type('5');
+  await page.locator('vq-comment').waitFor({ state: 'detached' });
+  await comment(writer, 'two', 'why?');
+  await writer.host.exec('comment', { action: 'collapse' });
+  await page.locator('vq-comment').dblclick({ delay: 50 });
+  await page.keyboard.type('2');
+  expect(await writer.lines()).toEqual(['one 2 three four *5| six']);
+  await cards(writer).getByText('why?').waitFor();
+});
+
 test('a comment that is half written waits until its note is opened again', async () => {
   const { guid, writers } = await share(lines('one two three'));
   const [ana, ben] = writers;

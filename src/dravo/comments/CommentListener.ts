@@ -1,6 +1,9 @@
+import { TextPress } from '../../common/dom/TextPress';
+import type { Untie } from '../../common/note/NoteLife';
 import { removeWithWrappers } from '../base/dom/changeNodes';
 import { loosenBlank } from '../base/dom/mendBlanks';
 import { endContent, inlineAncestors } from '../base/dom/walkNodes';
+import type { Editor } from '../base/editor/Editor';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import * as mutex from '../base/plugins/mutex';
 import { selectedTexts } from '../base/range/nodesIn';
@@ -11,14 +14,18 @@ import { highlight } from './commenting';
 import { changeColumnPaddingIfNeeded, layOut, layoutAdder } from './commentLayout';
 import { threadAttribute } from './markerElement';
 import { getMarkerNode, leaveEmptyMarker, markerEndingAt, threadOf } from './markers';
+import { isDraft } from './threads';
 
 /** Follows the caret with the button for a new comment and with the active thread. */
 export class CommentListener extends BasePlugin {
   /** The thread whose own words one has just changed: what is written on there belongs to them. */
   private changed?: string;
+  private readonly press: TextPress;
+  private waiting?: Untie;
 
-  constructor() {
+  constructor({ life, field }: Editor) {
     super('dravo.listeners.CommentListener');
+    this.press = new TextPress(life, field);
   }
 
   override handleNativeSelectionChange(): void {
@@ -45,7 +52,14 @@ export class CommentListener extends BasePlugin {
     const marker = getMarkerNode(document.getSelection()?.focusNode);
     if (marker && threadOf(marker) === state.left) return;
     state.left = undefined;
+    this.waiting?.();
     if (marker?.classList.contains('active')) return;
+    // The column moves the text when it opens, and when it goes with its only thread.
+    const { collapsed, compact, threads } = state.ui;
+    if ((collapsed ? marker : threads.every(isDraft)) && !compact && this.press.lasts) {
+      this.waiting = life.setTimeout(() => this.handleNativeSelectionChange(), 50);
+      return;
+    }
     // One that was begun elsewhere is given up by this, and makes room for the next.
     if (highlight(editor, marker ? threadOf(marker) : undefined)) offerNew();
     changeColumnPaddingIfNeeded(state, field);

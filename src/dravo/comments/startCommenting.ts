@@ -12,7 +12,7 @@ export function startCommenting(editor: Editor): void {
   const { context, config, field, life } = editor;
   const state = context.commenting;
   initState(editor, String(config.user.userID ?? ''));
-  for (const plugin of [new Comment(), new CommentListener()]) editor.plugins.registerPlugin(plugin);
+  for (const plugin of [new Comment(), new CommentListener(editor)]) editor.plugins.registerPlugin(plugin);
   if (editor.inEditMode()) editor.plugins.enablePlugins();
   editor.realtime!.onReadOnly = readOnly => setReadOnly(state, readOnly);
 

@@ -1,10 +1,11 @@
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { deepEqual } from '../../../common/data/deepEqual';
+import { TextPress } from '../../../common/dom/TextPress';
 import { debounce } from '../../../common/timing/debounce';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
-import { canWrite } from '../../base/editor/noteLives';
+import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { setActiveThreads, setComments, showOneNavbarAndHideOthers } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -16,8 +17,6 @@ import { getThreadInfoList, sortThreadIdsByCreateTime, sortThreadsByFirstComment
 
 /** Until a caret that moves has settled. */
 const settles = 200;
-/** A second press within this time belongs to the first. */
-const doublePress = 400;
 
 interface ManagerState {
   /** A finger is on the note. */
@@ -42,23 +41,14 @@ class CommentManager {
     return this.state[key];
   }
 
-  /** Until when the words under the pointer have to stay where they are. */
-  private pressedUntil = 0;
+  private press?: TextPress;
   private barTimer?: ReturnType<typeof setTimeout>;
-  private readonly onRelease = () => {
-    this.pressedUntil = Date.now() + doublePress;
-  };
-  private readonly onPress = () => {
-    this.pressedUntil = Number.POSITIVE_INFINITY;
-    for (const type of ['pointerup', 'pointercancel'])
-      window.addEventListener(type, this.onRelease, { once: true, capture: true });
-  };
 
-  /** Opening, the comment bar moves the note: a word pressed twice, or a hand that shakes, would select others. */
+  /** Opening, the comment bar moves the note. */
   private tellCommentBar(ids: string[]): void {
     clearTimeout(this.barTimer);
     const { folded } = editorStore.getState().commentNavBar;
-    if (ids.length && folded && Date.now() < this.pressedUntil)
+    if (ids.length && folded && this.press?.lasts)
       this.barTimer = setTimeout(() => this.tellCommentBar(ids), 50);
     else tellCommentBar(ids);
   }
@@ -73,13 +63,12 @@ class CommentManager {
 
   setView(view: EditorView | null): void {
     this.view = view;
-    if (platform.getIsDesktop()) view?.dom.addEventListener('pointerdown', this.onPress, true);
+    if (view && platform.getIsDesktop()) this.press = new TextPress(noteLives.current, view.dom);
     if (platform.getIsMobile()) view?.dom.addEventListener('touchstart', this.onTouchStart);
   }
 
   clear(): void {
     this.view?.dom.removeEventListener('touchstart', this.onTouchStart);
-    this.view?.dom.removeEventListener('pointerdown', this.onPress, true);
     clearTimeout(this.barTimer);
     clearTimeout(this.state.notifyTimer);
     this.updateDisplayComment.cancel();
