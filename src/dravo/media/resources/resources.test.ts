@@ -104,6 +104,7 @@ test('the host adds files, renews and removes them', async () => {
   );
   const [tile] = slugs() as HTMLImageElement[];
   const drawn = tile.src;
+  expect(tile.ariaLabel).toBe('Report.final.PDF');
   changed.mockClear();
   expect(
     editor.execCommand('resources', { action: 'update', reference: 'r1', state: 'loading', progress: 0.5 }),

@@ -262,6 +262,7 @@ export function convertSlugToClientElement(
   const kept = [...slug.attributes].filter(
     ({ name }) => isCopy && (copiedData.includes(name) || isMetadataAttribute(name)),
   );
+  slug.removeAttribute('aria-label');
   const element = variant().convertSlugToClientElement(slug) ?? (isCopy ? slug : null);
   if (!element) {
     slug.remove();

@@ -48,6 +48,8 @@ export function createTile(props: ResourceProps, canvas: HTMLCanvasElement | nul
   if (props.hash) tile.dataset.hash = props.hash;
   if (props.type) tile.dataset.type = props.type;
   tile.dataset.state = stateOf(props);
+  // Screen readers can't read what is drawn.
+  if (props.filename) tile.setAttribute('aria-label', props.filename);
   if (canvas) tile.src = canvas.toDataURL('image/png');
   return tile;
 }
