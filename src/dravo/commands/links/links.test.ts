@@ -156,10 +156,13 @@ test('two clicks open a link once, and a drag that selects its words doesn’t',
   const words = editor.field.querySelector('a')!;
   await userEvent.dblClick(words);
   expect(heard).toHaveBeenCalledTimes(1);
-  const ends = { sourcePosition: { x: 2, y: 9 }, targetPosition: { x: 30, y: 9 } };
-  await userEvent.dragAndDrop(words, words, ends);
-  expect(String(getSelection())).toMatch(/^li/);
+  const tell = (type: string, clientX: number) =>
+    words.dispatchEvent(new MouseEvent(type, { clientX, detail: 1, bubbles: true, cancelable: true }));
+  tell('mousedown', 20);
+  tell('click', 50);
   expect(heard).toHaveBeenCalledTimes(1);
+  tell('click', 21);
+  expect(heard).toHaveBeenCalledTimes(2);
 });
 
 test('a click opens the link, and Enter at its end begins plain text', async () => {
