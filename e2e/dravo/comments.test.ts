@@ -192,6 +192,22 @@ test('one writes over the word that one has pressed twice, though the comments g
   await cards(writer).getByText('why?').waitFor();
 });
 
+test('the line that one presses stays where it is, though the comments that open make all lines shorter', async () => {
+  const long = Array(50).fill('a long line '.repeat(20));
+  const options = { browser: { viewport: { width: 800, height: 800 } } };
+  const { writers } = await share(lines(...long, 'word', ...long), 1, options);
+  const [writer] = writers;
+  await comment(writer, 'word', 'why?');
+  await writer.host.exec('comment', { action: 'collapse' });
+  const word = writer.page.locator('vq-comment');
+  const top = () => word.evaluate(element => element.getBoundingClientRect().top);
+  await word.evaluate(element => element.scrollIntoView({ block: 'center' }));
+  const before = await top();
+  await word.click();
+  await cards(writer).getByText('why?').waitFor();
+  expect(await top()).toBeCloseTo(before, -1);
+});
+
 test('a comment that is half written waits until its note is opened again', async () => {
   const { guid, writers } = await share(lines('one two three'));
   const [ana, ben] = writers;

@@ -1,5 +1,7 @@
 import type { CommentingState, CommentUiState } from '../base/editor/CommentingState';
+import { ReadingPlace } from '../base/range/ReadingPlace';
 import { renderComments } from '../base/store/ComponentManager';
+import { threadAttribute } from './markerElement';
 import { getRangePoint, markersIn, setMarkerStyle } from './markers';
 import { inThreadOrder, isDraft, isWrittenIn } from './threads';
 
@@ -56,8 +58,11 @@ export function changeColumnPaddingIfNeeded(state: CommentingState, root: HTMLEl
     ui.compact === compact
   )
     return false;
+  const place = new ReadingPlace(root);
+  place.note(root.querySelector(`[${threadAttribute}].active`));
   classList.toggle('pr80', hasThreads);
   classList.toggle('pr-comments', isWide);
+  place.restore();
   ui.compact = compact;
   updateMarkers(state, root);
   return true;

@@ -26,8 +26,11 @@ export class ReadingPlace {
 
   constructor(private readonly field: HTMLElement) {}
 
-  note(): void {
-    this.line = window.scrollY > 0 ? firstShown(this.field) : null;
+  /** Of what one has just pressed, if that is in sight, or else of the first line. */
+  note(pressed?: Element | null): void {
+    const box = pressed && windowRect(pressed);
+    const isShown = box && box.bottom > 0 && box.top < window.innerHeight;
+    this.line = isShown ? pressed : window.scrollY > 0 ? firstShown(this.field) : null;
     if (!this.line) return;
     const { top, height } = windowRect(this.line);
     this.top = Math.max(top, 0);
