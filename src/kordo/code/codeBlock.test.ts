@@ -422,6 +422,16 @@ describe('a code block', () => {
     await expect.poll(() => shape(view)).toContain('codeblock(abx|');
   });
 
+  it('is as high far below the window as on screen, where its lines wrap', async () => {
+    const above = Array.from({ length: 300 }, () => p('above'));
+    const view = openPlain(...above, code('long words '.repeat(99), { lineWrap: true, showLine: true }));
+    const shown = view.dom.querySelector('.code-block')!;
+    const { height } = shown.getBoundingClientRect();
+    shown.scrollIntoView();
+    await expect.poll(content).not.toBeNull();
+    await expect.poll(() => shown.getBoundingClientRect().height).toBeCloseTo(height, 0);
+  });
+
   it("can't be written in a note that can't", async () => {
     const view = await open(p('above'), code('ab'), p('below'));
     view.setProps({ editable: () => false });
