@@ -107,15 +107,22 @@ test('the caret is still seen when the phone is turned', async () => {
   await page.close();
 });
 
-test('who taps into the note and scrolls on at once is not led back to the caret', async () => {
-  const { page } = await open('android', 300);
-  await page.touchscreen.tap(100, 100);
+const byFinger = async (page: Page) => {
   const screen = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...heights: number[]) =>
     screen.send('Input.dispatchTouchEvent', { type, touchPoints: heights.map(y => ({ x: 200, y })) });
   await touch('touchStart', 760);
   for (const y of [600, 400, 200, 20]) await touch('touchMove', y);
   await touch('touchEnd');
+};
+
+test.each([
+  ['a finger', byFinger],
+  ['a tablet’s mouse', (page: Page) => page.mouse.wheel(0, 800)],
+])('who taps into the note and scrolls on at once by %s is not led back to the caret', async (_, scroll) => {
+  const { page } = await open('android', 300);
+  await page.touchscreen.tap(100, 100);
+  await scroll(page);
   await atRest(page);
   expect(await page.evaluate(() => scrollY)).toBeGreaterThan(500);
   await page.close();

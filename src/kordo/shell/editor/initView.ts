@@ -82,7 +82,8 @@ function onFocus(view: EditorView): void {
     delay,
   );
   // Who scrolls before that looks elsewhere.
-  window.addEventListener('touchmove', stop, { capture: true, once: true, passive: true });
+  for (const type of ['touchmove', 'wheel'])
+    window.addEventListener(type, stop, { capture: true, once: true, passive: true });
 }
 
 /** Before any rule for the key, which goes by where the caret stands. */
