@@ -168,11 +168,12 @@ test('a task that is made for a date has a name that no other device gives and t
 test('a callout’s sheet outlives the tap that opens it, and ends at a tap beside it', async () => {
   const { page } = editor;
   await showNote(editor, callout('<div>Callout</div>'));
-  // The second time its content is there at once, and so is its mask.
-  for (const time of [1, 2]) {
+  const icon = page.locator('.mobileOperateIcon');
+  // The second time its content is there at once, and so is its mask; the third time it is a tablet's mouse.
+  for (const time of [1, 2, 3]) {
     const before = await editor.content();
     await page.getByText('Callout').tap();
-    await page.locator('.mobileOperateIcon').tap();
+    await (time === 3 ? icon.click() : icon.tap());
     await page.locator('.sheet-mask.shown').waitFor();
     await page.locator('.swatches button').nth(time).tap();
     expect(await editor.content()).not.toBe(before);
@@ -217,10 +218,8 @@ test('a finger that scrolls the note from a callout’s button on opens no menu'
   await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
   await icon.evaluate(
     (button, [clientX, clientY]) => {
-      for (const [type, by] of Object.entries({ touchstart: 0, touchend: 80 })) {
-        const touch = new Touch({ identifier: 1, target: button, clientX, clientY: clientY - by });
-        button.dispatchEvent(new TouchEvent(type, { changedTouches: [touch], bubbles: true }));
-      }
+      for (const [type, by] of Object.entries({ pointerdown: 0, pointerup: 80 }))
+        button.dispatchEvent(new PointerEvent(type, { clientX, clientY: clientY - by, bubbles: true }));
     },
     [x + 16, y + 16],
   );

@@ -102,20 +102,13 @@ export class CalloutView extends BoxView {
   private addMobileIcon(): void {
     const icon = fixedElement('div', 'mobileOperateIcon');
     icon.innerHTML = moreIcon;
-    const placeOf = ({ changedTouches: [{ clientX, clientY }] }: TouchEvent) => [clientX, clientY] as const;
-    let start: readonly [x: number, y: number] = [0, 0];
-    icon.addEventListener(
-      'touchstart',
-      event => {
-        start = placeOf(event);
-      },
-      { passive: true },
-    );
-    icon.addEventListener('touchend', event => {
-      event.stopPropagation();
-      const [x, y] = placeOf(event);
+    let start = { x: 0, y: 0 };
+    icon.addEventListener('pointerdown', ({ x, y }) => {
+      start = { x, y };
+    });
+    icon.addEventListener('pointerup', ({ x, y }) => {
       // A finger that has scrolled the note from here on ends like one that taps.
-      if (Math.hypot(x - start[0], y - start[1]) > tapReach) return;
+      if (Math.hypot(x - start.x, y - start.y) > tapReach) return;
       const menu = import(/* webpackChunkName: 'components' */ './calloutMobileMenu');
       void noteLives.current
         .inTime(menu)
