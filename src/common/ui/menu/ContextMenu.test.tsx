@@ -14,11 +14,11 @@ beforeEach(async () => {
   await expect.poll(() => [innerWidth, innerHeight]).toEqual([800, 600]);
   // The window tells of its new size with the next frame, and that closes a menu.
   await new Promise(requestAnimationFrame);
-  // Under the pointer that another test has left, a submenu would open by itself.
-  const corner = document.body.appendChild(document.createElement('div'));
-  corner.style.cssText = 'position: fixed; right: 0; bottom: 0; width: 9px; height: 9px';
-  await userEvent.hover(corner);
-  corner.remove();
+  // The menus open under a pointer that rests. That chooses nothing, and opens no submenu.
+  const place = document.body.appendChild(document.createElement('div'));
+  place.style.cssText = 'position: fixed; left: 60px; top: 70px; width: 9px; height: 9px';
+  await userEvent.hover(place);
+  place.remove();
 });
 
 let count = 0;

@@ -58,6 +58,7 @@ export function ContextMenuItem({
   const hasSubmenu = entry.type === 'submenu';
   const isTicked = typeof entry.value === 'boolean' ? entry.value : undefined;
   const activate = () => {
+    clearTimeout(timer.current);
     if (hasSubmenu) {
       if (!isOpen) open(element.current!);
     } else choose();
@@ -83,13 +84,16 @@ export function ContextMenuItem({
       aria-expanded={hasSubmenu ? isOpen : undefined}
       className={`${classes.item} ${isFocused ? classes.focused : ''} ${className}`}
       style={style}
-      onMouseEnter={() => {
+      // A menu that a key opens may come up under a pointer that rests, and its keys are for what they have chosen.
+      onMouseMove={() => {
         focus();
-        if (hasSubmenu && !isOpen) timer.current = setTimeout(() => open(element.current!), 200);
+        if (hasSubmenu && !isOpen) timer.current ??= setTimeout(() => open(element.current!), 200);
       }}
-      onMouseLeave={() => clearTimeout(timer.current)}
-      onClick={() => {
+      onMouseLeave={() => {
         clearTimeout(timer.current);
+        timer.current = undefined;
+      }}
+      onClick={() => {
         focus();
         activate();
       }}

@@ -77,7 +77,7 @@ export function MenuColorPicker({
               .filter(Boolean)
               .join(' ')}
             style={{ backgroundColor: colour }}
-            onMouseEnter={() => {
+            onMouseMove={() => {
               focus();
               setFocused(index);
             }}
