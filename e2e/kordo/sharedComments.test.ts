@@ -688,6 +688,16 @@ test('a thread that was resolved by a slip can be read and opened again', async 
   await page.getByRole('button', { name: 'Resolve', exact: true }).waitFor();
 });
 
+test('a double click resolves one thread, and not the next one, too', async () => {
+  const { pages } = await share('<p>one word here</p>', 'web');
+  const [{ page }] = pages;
+  for (const word of ['one', 'word', 'here']) await comment(pages[0], word, `On ${word}`);
+  const resolve = page.getByRole('button', { name: 'Resolve', exact: true });
+  await expect.poll(() => resolve.count()).toBe(3);
+  await resolve.first().dblclick({ delay: 50 });
+  expect(await page.getByRole('button', { name: /^Resolved/ }).textContent()).toBe('Resolved (1)');
+});
+
 test('a resolved thread whose words are gone can still be read after one has tried to open it again', async () => {
   const { pages } = await share('<p>one word here</p>', 'web');
   const [{ page }] = pages;

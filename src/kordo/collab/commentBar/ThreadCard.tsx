@@ -46,7 +46,8 @@ function Tool({ icon, label, onClick }: ToolProps) {
       aria-label={name}
       onClick={event => {
         event.stopPropagation();
-        onClick(event);
+        // A double click's second press meets the next card, which has come to this one's place.
+        if (event.detail < 2) onClick(event);
       }}
     >
       <Icon icon={icon} size={16} />
