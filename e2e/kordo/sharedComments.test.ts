@@ -511,7 +511,7 @@ test.each(['Send', 'Cancel'])(
     await page.getByRole('button', { name: 'Edit' }).click();
     await page.locator('textarea:focus').click();
     await page.keyboard.type(' And how?');
-    await page.getByRole('button', { name: end }).click();
+    await page.getByRole('button', { name: end }).dblclick({ delay: 50 });
     await page.keyboard.type('!');
     expect(await linesOf(editor)).toEqual(['one word here', 'last!']);
   },
