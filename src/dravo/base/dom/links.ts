@@ -1,3 +1,4 @@
+import { flattenElement } from './changeNodes';
 import { closest, getNodeLength, index } from './walkNodes';
 
 /** The link that is or holds the node. */
@@ -16,4 +17,16 @@ export function atLinkBoundary({ collapsed, startContainer, startOffset }: Range
     return false;
   };
   return reaches(false) || reaches(true);
+}
+
+/** Leaves the link's text with its formatting, which a note has on the link itself. Colour and line go with the link. */
+export function dissolveLink(link: HTMLElement): void {
+  const text = document.createElement('span');
+  text.style.cssText = link.style.cssText;
+  for (const name of ['color', 'text-decoration']) text.style.removeProperty(name);
+  if (text.style.length) {
+    text.append(...link.childNodes);
+    link.append(text);
+  }
+  flattenElement(link);
 }

@@ -1,13 +1,13 @@
 import { addressRuns } from '../../../common/trust/addresses';
-import { flattenElement } from '../../base/dom/changeNodes';
-import { atLinkBoundary } from '../../base/dom/links';
-import { isBlockNode, matches, newerCard } from '../../base/dom/nodeKinds';
+import { removeWithWrappers } from '../../base/dom/changeNodes';
+import { atLinkBoundary, dissolveLink } from '../../base/dom/links';
+import { isBlockNode, isTextNode, matches, newerCard } from '../../base/dom/nodeKinds';
 import { closest, getNodeLeaves } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { allParagraphs, isParagraph } from '../../base/paragraphs/paragraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { normalize } from '../../base/range/normalize';
-import { selectNodeContents, selectRange } from '../../base/range/rangePoints';
+import { selectRange } from '../../base/range/rangePoints';
 import { selectedCells } from '../../base/range/selected';
 import { besideCard } from '../../base/range/withWholeCard';
 import { isolate, wholeNodes } from '../formatting/isolateSelection';
@@ -43,6 +43,15 @@ function inlineRuns(range: Range): ChildNode[][] {
   return runs.filter(run => run.some(shows));
 }
 
+/** What it holds stays, and so does its formatting. Another title takes the place of its text. */
+function changeLink(link: HTMLAnchorElement, url: string, title?: string): void {
+  link.setAttribute('href', url);
+  const [first, ...others] = getNodeLeaves(link).filter(isTextNode);
+  if (!first || !title || title === link.textContent) return;
+  first.data = title;
+  for (const other of others) removeWithWrappers(other);
+}
+
 /** Makes a link of the selection, leads the one around the caret elsewhere, or writes one there. */
 export class CreateLink extends SingleCommand {
   override readonly activeOnUneditableFields = true;
@@ -75,7 +84,7 @@ export class CreateLink extends SingleCommand {
     if (!range || !url || addressRuns(url)) return false;
     const isCaret = range.collapsed;
     const [around] = isCaret && !atLinkBoundary(range) ? linksInRange(range) : [];
-    if (around) selectNodeContents(around);
+    if (around) changeLink(around, url, title);
     else if (isCaret) {
       const text = document.createTextNode(title || url);
       const caret = normalize(range);
@@ -86,15 +95,17 @@ export class CreateLink extends SingleCommand {
       written.selectNodeContents(text);
       selectRange(written);
     }
-    const links = inlineRuns(editor.getRange()!).map(run => {
-      const link = document.createElement('a');
-      link.setAttribute('href', url);
-      run[0].before(link);
-      link.append(...run);
-      for (const hidden of link.querySelectorAll(`${newerCard} > var`)) hidden.remove();
-      for (const inner of link.querySelectorAll('a')) flattenElement(inner);
-      return link;
-    });
+    const links = around
+      ? [around]
+      : inlineRuns(editor.getRange()!).map(run => {
+          const link = document.createElement('a');
+          link.setAttribute('href', url);
+          run[0].before(link);
+          link.append(...run);
+          for (const hidden of link.querySelectorAll(`${newerCard} > var`)) hidden.remove();
+          for (const inner of link.querySelectorAll('a')) dissolveLink(inner);
+          return link;
+        });
     if (!links.length) return false;
     const linked = document.createRange();
     linked.setStart(links[0], 0);

@@ -1,4 +1,5 @@
 import { endsSelecting } from '../../../common/dom/isStill';
+import { dissolveLink } from '../../base/dom/links';
 import { holdBlanks } from '../../base/dom/mendBlanks';
 import { closest, endContent, getNodeLength, inlineAncestors, startContent } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
@@ -120,7 +121,7 @@ export class LinkListener extends BasePlugin {
     }
     this.editor!.dispatchBeforeChange();
     const [first, last] = [startContent(link), endContent(link)];
-    link.replaceWith(...link.childNodes);
+    dissolveLink(link);
     this.editor!.selection.select(first, 0, last, getNodeLength(last));
   }
 

@@ -1,4 +1,4 @@
-import { flattenElement } from '../../base/dom/changeNodes';
+import { dissolveLink } from '../../base/dom/links';
 import { pageCommands } from '../../base/host/pageCommands';
 import { fillContainer } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
@@ -43,7 +43,7 @@ export class Unlink extends SingleCommand {
     for (const href of lost) pageCommands().notifyAsync('removeBiDirectionalLink', { href });
     editor.dispatchBeforeChange();
     keepingSelection(editor.getRange(), () => {
-      for (const link of links) flattenElement(link);
+      for (const link of links) dissolveLink(link);
     });
     editor.dispatchChange();
     return true;

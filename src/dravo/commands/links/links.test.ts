@@ -27,13 +27,33 @@ test('a link is written at the caret, and what follows is none', async () => {
   expect(savedContent(editor)).toBe('<div>one two</div>');
 });
 
-test('an address given to the link around the caret leads that elsewhere, and its text stays whole', async () => {
-  const before = `<div>a ${link('my site')} b</div>`;
-  await open(before, 'my');
-  editor.execCommand('createlink', { url: 'https://c.d/', title: 'my site' }, undefined, true);
-  expect(savedContent(editor)).toBe(`<div>a ${link('my site', 'https://c.d/')} b</div>`);
+test.each([
+  ['https://c.d/', 'my site'],
+  [{ url: 'https://c.d/', title: 'yours' }, 'yours'],
+])(
+  'the link around the caret takes the address and the title %j, and keeps its formatting',
+  async (request, text) => {
+    const bold = (address: string, text: string) =>
+      `<a href="${address}" style="font-weight: bold;">${text}</a>`;
+    const before = `<div>a ${bold('https://a.b/', 'my site')} b</div>`;
+    await open(before, 'my');
+    editor.execCommand('createlink', request, undefined, true);
+    expect(savedContent(editor)).toBe(`<div>a ${bold('https://c.d/', text)} b</div>`);
+    editor.execCommand('undo');
+    expect(savedContent(editor)).toBe(before);
+  },
+);
+
+test('in a bold line a link that is no longer one, or is written over, stays bold', async () => {
+  await open(`<div><b>a ${link('my site')} b</b></div>`, 'my');
+  const weights = () =>
+    [...editor.field.querySelectorAll('span')].map(text => [text.textContent, text.style.fontWeight]);
+  editor.execCommand('unlink');
+  expect(weights()).toEqual(['a ', 'my site', ' b'].map(text => [text, 'bold']));
   editor.execCommand('undo');
-  expect(savedContent(editor)).toBe(before);
+  document.getSelection()!.selectAllChildren(editor.field.querySelector('a')!);
+  await userEvent.keyboard('new');
+  expect(weights()).toEqual(['a ', 'new', ' b'].map(text => [text, 'bold']));
 });
 
 test('a selection over lines and formats becomes links that keep both', async () => {

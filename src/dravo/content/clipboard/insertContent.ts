@@ -1,8 +1,8 @@
-import { flattenElement, removeWithWrappers } from '../../base/dom/changeNodes';
+import { removeWithWrappers } from '../../base/dom/changeNodes';
 import { isEmptyContent, isFollowedByContent, isSeeminglyEmpty } from '../../base/dom/emptiness';
 import { getLeadingTodo } from '../../base/dom/getLeadingTodo';
 import { liftOutOf, twinOf } from '../../base/dom/liftOutOf';
-import { atLinkBoundary, linkFor } from '../../base/dom/links';
+import { atLinkBoundary, dissolveLink, linkFor } from '../../base/dom/links';
 import { mendBlanks } from '../../base/dom/mendBlanks';
 import {
   isBlockNode,
@@ -272,7 +272,7 @@ export function paste(given: HTMLElement[], caret: Range, matchStyle: boolean): 
   const lines = isOneLine ? blocks : blocks.filter(isLine);
   // These become a part of the link. Lists and tables stand between its halves, and keep their own.
   if (isInLink)
-    for (const inner of lines.flatMap(line => [...line.querySelectorAll('a')])) flattenElement(inner);
+    for (const inner of lines.flatMap(line => [...line.querySelectorAll('a')])) dissolveLink(inner);
   if (isOneLine) {
     const left = around.find(element => !kept.includes(element));
     if (left && !isInLink) liftOutOf(left, start);
