@@ -322,6 +322,8 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.code = openCodeEditor(settings, this.node, this.view, this.getPos);
     this.plain?.dom.remove();
     this.plain = undefined;
+    // It asks for its height at once. Left to the next frame, the text below would jump there and back.
+    this.code.editor.lineBlockAtHeight(0);
     this.code.marks.update(this.decorations, this.innerDecorations);
     this.draw();
     void this.endWaiting();

@@ -422,14 +422,17 @@ describe('a code block', () => {
     await expect.poll(() => shape(view)).toContain('codeblock(abx|');
   });
 
-  it('is as high far below the window as on screen, where its lines wrap', async () => {
+  it('is as high far below the window as on screen, and while its editor comes, where its lines wrap', async () => {
     const above = Array.from({ length: 300 }, () => p('above'));
-    const view = openPlain(...above, code('long words '.repeat(99), { lineWrap: true, showLine: true }));
+    const lines = Array(20).fill('long words '.repeat(6)).join('\n');
+    const view = openPlain(...above, code(lines, { lineWrap: true, showLine: true }));
     const shown = view.dom.querySelector('.code-block')!;
-    const { height } = shown.getBoundingClientRect();
+    const height = () => Math.round(shown.getBoundingClientRect().height);
+    const heights = new Set([height()]);
+    new MutationObserver(() => heights.add(height())).observe(shown, { childList: true, subtree: true });
     shown.scrollIntoView();
-    await expect.poll(content).not.toBeNull();
-    await expect.poll(() => shown.getBoundingClientRect().height).toBeCloseTo(height, 0);
+    await expect.poll(() => shown.querySelector('.cm-tools button')).not.toBeNull();
+    expect([...heights]).toHaveLength(1);
   });
 
   it("can't be written in a note that can't", async () => {
