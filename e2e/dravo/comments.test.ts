@@ -206,6 +206,8 @@ test('the line that one presses stays where it is, though the comments that open
   await word.click();
   await cards(writer).getByText('why?').waitFor();
   expect(await top()).toBeCloseTo(before, -1);
+  await writer.host.exec('comment', { action: 'collapse' });
+  expect(await top()).toBeCloseTo(before, -1);
 });
 
 test('a comment that is half written waits until its note is opened again', async () => {

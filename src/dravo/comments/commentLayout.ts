@@ -1,3 +1,4 @@
+import { closest } from '../base/dom/walkNodes';
 import type { CommentingState, CommentUiState } from '../base/editor/CommentingState';
 import { ReadingPlace } from '../base/range/ReadingPlace';
 import { renderComments } from '../base/store/ComponentManager';
@@ -58,8 +59,10 @@ export function changeColumnPaddingIfNeeded(state: CommentingState, root: HTMLEl
     ui.compact === compact
   )
     return false;
+  // What one has pressed stays in its place: commented words, or where the caret is now.
+  const words = root.querySelector(`[${threadAttribute}].active`);
   const place = new ReadingPlace(root);
-  place.note(root.querySelector(`[${threadAttribute}].active`));
+  place.note(words ?? closest(document.getSelection()?.focusNode, 'vq-note *'));
   classList.toggle('pr80', hasThreads);
   classList.toggle('pr-comments', isWide);
   place.restore();
