@@ -36,11 +36,12 @@ function asLength(size: unknown): string {
   return typeof size === 'string' && size && !size.includes('px') ? `${size}px` : String(size ?? '');
 }
 
-/** The host opens a link of the card: followed here, it would take the card off the page. */
+/** The host opens a link of the card, and two clicks open it once: followed here, it would take the card off the page. */
 function openLink(event: MouseEvent): void {
   const link = closest(event.target as Node, 'a[href], area[href]');
   if (!link) return;
   event.preventDefault();
+  if (event.detail > 1) return;
   const href = link.getAttribute('href');
   if (href && !addressRuns(href)) pageCommands().notifyAsync('openLink', { href, module: 'template' });
 }

@@ -270,11 +270,15 @@ test('a card is printed and exported as it is now, and stands alone afterwards',
   expect(copy.matches('.vq-editable-placeholder, [contenteditable]')).toBe(false);
 });
 
-test('any link of the card goes to the host, and the page stays', async () => {
+test('any link of the card goes to the host, once for two clicks, and the page stays', async () => {
   await start('<div><a href="https://a.b/"><b>site</b></a></div>');
-  const click = new MouseEvent('click', { bubbles: true, cancelable: true });
-  expect(template.getElement().querySelector('b')!.dispatchEvent(click)).toBe(false);
-  expect(notify).toHaveBeenCalledWith('openLink', { href: 'https://a.b/', module: 'template' });
+  notify.mockClear();
+  for (const detail of [1, 2]) {
+    const click = new MouseEvent('click', { detail, bubbles: true, cancelable: true });
+    expect(template.getElement().querySelector('b')!.dispatchEvent(click)).toBe(false);
+  }
+  const opened = notify.mock.calls.filter(([name]) => name === 'openLink');
+  expect(opened).toEqual([['openLink', { href: 'https://a.b/', module: 'template' }]]);
 });
 
 test('what was written in the fields is taken back step by step, also once they have tidied it up', async () => {

@@ -204,7 +204,8 @@ export const googledrive: RichlinkProvider = {
     event.preventDefault();
     if (isOverMenu(card, event)) showOptions(card, editor).catch(warn);
     else if (isOverConnectText(card, event)) updateRichlinkAsync(card, editor, true).catch(warn);
-    else openDoc(card.dataset.href || card.dataset.alternateLink, card, editor);
+    // Two clicks open it once.
+    else if (event.detail < 2) openDoc(card.dataset.href || card.dataset.alternateLink, card, editor);
     return true;
   },
   // The style sheet shows that a card can be clicked.

@@ -148,7 +148,7 @@ test.each(['paste', 'content'])('markup by %s cannot pass for a card', async com
   expect(savedContent(editor)).not.toContain('javascript');
 });
 
-test('a click on a card opens the file, or asks for a new token where it says to connect', async () => {
+test('a click on a card opens the file, once for two clicks, or asks for a new token where it says to connect', async () => {
   const token = vi.fn(() => Promise.reject(Object.assign(new Error('no'), { errorCode: 2001 })));
   const [card] = await open(`<div>${link('vq_rl_small')}</div>`, token);
   await expect.poll(() => card.dataset.connectBox).not.toBe('');
@@ -156,6 +156,6 @@ test('a click on a card opens the file, or asks for a new token where it says to
   editor.on('linkclick', ({ data }: { data: { href: string } }) => opened(data.href));
   await userEvent.click(card, { position: { x: JSON.parse(card.dataset.connectBox!).left + 20, y: 38 } });
   expect(token).toHaveBeenCalledTimes(3);
-  await userEvent.click(card, { position: { x: 30, y: 20 } });
+  await userEvent.dblClick(card, { position: { x: 30, y: 20 } });
   expect(opened.mock.calls).toEqual([[href]]);
 });
