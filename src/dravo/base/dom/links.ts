@@ -19,11 +19,14 @@ export function atLinkBoundary({ collapsed, startContainer, startOffset }: Range
   return reaches(false) || reaches(true);
 }
 
-/** Leaves the link's text with its formatting, which a note has on the link itself. Colour and line go with the link. */
+/** What a text has of the formatting around it, also on a dark page. Colour and line are the link's own. */
+const textStyles = /^(?:font-|vertical-align$)|background-color$/;
+
+/** Leaves the link's text with its formatting, which a note has on the link itself. */
 export function dissolveLink(link: HTMLElement): void {
   const text = document.createElement('span');
-  text.style.cssText = link.style.cssText;
-  for (const name of ['color', 'text-decoration']) text.style.removeProperty(name);
+  for (const name of link.style)
+    if (textStyles.test(name)) text.style.setProperty(name, link.style.getPropertyValue(name));
   if (text.style.length) {
     text.append(...link.childNodes);
     link.append(text);

@@ -43,13 +43,19 @@ function inlineRuns(range: Range): ChildNode[][] {
   return runs.filter(run => run.some(shows));
 }
 
-/** What it holds stays, and so does its formatting. Another title takes the place of its text. */
-function changeLink(link: HTMLAnchorElement, url: string, title?: string): void {
+/** A new link with what the old one holds, and its formatting. Another title takes the place of its text. */
+function changedLink(old: HTMLAnchorElement, url: string, title?: string): HTMLAnchorElement {
+  const link = document.createElement('a');
   link.setAttribute('href', url);
+  const style = old.getAttribute('style');
+  if (style) link.setAttribute('style', style);
+  link.append(...old.childNodes);
+  old.replaceWith(link);
   const [first, ...others] = getNodeLeaves(link).filter(isTextNode);
-  if (!first || !title || title === link.textContent) return;
+  if (!first || !title || title === link.textContent) return link;
   first.data = title;
   for (const other of others) removeWithWrappers(other);
+  return link;
 }
 
 /** Makes a link of the selection, leads the one around the caret elsewhere, or writes one there. */
@@ -84,8 +90,7 @@ export class CreateLink extends SingleCommand {
     if (!range || !url || addressRuns(url)) return false;
     const isCaret = range.collapsed;
     const [around] = isCaret && !atLinkBoundary(range) ? linksInRange(range) : [];
-    if (around) changeLink(around, url, title);
-    else if (isCaret) {
+    if (isCaret && !around) {
       const text = document.createTextNode(title || url);
       const caret = normalize(range);
       const place = besideCard(caret);
@@ -96,7 +101,7 @@ export class CreateLink extends SingleCommand {
       selectRange(written);
     }
     const links = around
-      ? [around]
+      ? [changedLink(around, url, title)]
       : inlineRuns(editor.getRange()!).map(run => {
           const link = document.createElement('a');
           link.setAttribute('href', url);

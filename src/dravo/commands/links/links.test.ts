@@ -102,6 +102,13 @@ test('unlinking leaves cards of the newer editor what they are', async () => {
   expect([...editor.field.querySelectorAll('a')].map(({ textContent }) => textContent)).toEqual(['c.d']);
 });
 
+test('a card that is linked together with other words is text among them', async () => {
+  await open('<div>see <a href="https://c.d/" style="--vq-type: bookmark;">c.d</a></div>', 'see');
+  document.getSelection()!.selectAllChildren(editor.field);
+  editor.execCommand('createlink', 'https://a.b/');
+  expect(savedContent(editor)).toBe(`<div>${link('see c.d')}</div>`);
+});
+
 test('a link that comes in at the start of a card leaves that whole', async () => {
   const card =
     '<a href="https://c.d/" style="--vq-type: bookmark;"><var title="title" style="display:none;">C</var>c.d</a>';

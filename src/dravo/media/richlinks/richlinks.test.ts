@@ -148,6 +148,14 @@ test.each(['paste', 'content'])('markup by %s cannot pass for a card', async com
   expect(savedContent(editor)).not.toContain('javascript');
 });
 
+test('a document’s link in running text is a plain one once it leads elsewhere', async () => {
+  await open(`<div>see ${link('vq_rl_minimal')} now</div>`, async () => 'secret');
+  editor.field.focus();
+  placeCaret(editor, 'Pl');
+  editor.execCommand('createlink', 'https://a.b/');
+  expect(editor.field.innerHTML).toBe('<div>see <a href="https://a.b/">Plan</a> now</div>');
+});
+
 test('a click on a card opens the file, once for two clicks, or asks for a new token where it says to connect', async () => {
   const token = vi.fn(() => Promise.reject(Object.assign(new Error('no'), { errorCode: 2001 })));
   const [card] = await open(`<div>${link('vq_rl_small')}</div>`, token);
