@@ -172,6 +172,11 @@ test.each(kinds)('%s: Ctrl and a click pick a cell, and open the link in it', as
   expect(await page.locator('.selectedCell').count()).toBe(0);
   await cell(page, 'b').click({ modifiers: ['Control'] });
   await expect.poll(() => page.locator('.selectedCell').count()).toBe(1);
+  // Also where its cell is selected.
+  await cell(page, 'link').click({ modifiers: ['Control'], position: { x: 100, y: 20 } });
+  await expect.poll(() => page.locator('.selectedCell').count()).toBe(2);
+  await page.getByText('link', { exact: true }).click({ modifiers: ['Control'] });
+  await expect.poll(() => editor.notifications('openLink')).toHaveLength(2);
   await page.close();
 });
 

@@ -68,10 +68,10 @@ export const isToPickCells = ({ ctrlKey, metaKey, target }: MouseEvent): boolean
 
 /** A press on a selected cell may begin a drag of what is selected; else it puts the caret there. */
 export function armCellSelectionDrag(view: EditorView, press: MouseEvent): boolean {
-  const { target, shiftKey, clientX: left, clientY: top } = press;
+  const { target, shiftKey, ctrlKey, metaKey, clientX: left, clientY: top } = press;
   const element = domCellAt(view, target);
   const { selection } = view.state;
-  if (shiftKey || !element || !(selection instanceof CellSelection)) return false;
+  if (shiftKey || ctrlKey || metaKey || !element || !(selection instanceof CellSelection)) return false;
   const cellAtTarget = () => findAnyCell(view.state.doc.resolve(view.posAtDOM(target as Node, 0)));
   const cell = cellAtTarget();
   if (!cell || !selection.ranges.some(({ $from }) => $from.pos === cell.pos + 1)) return false;
