@@ -204,6 +204,20 @@ test.each([
     '<img src="" width="1" height="1"></img>',
   ],
   [
+    'tasks have their boxes, also those that pages put into a box beside the words; forms have none',
+    `<ul><li><input type="checkbox" checked> a</li><li><label><input type="checkbox"></label><div>b</div></li>
+     <li><input type="checkbox"></li><li>c <input type="checkbox"></li><li><input type="checkbox" hidden>d</li></ul><input type="checkbox">`,
+    `<ul><li><vq-todo checked="true"></vq-todo>a</li><li><div><vq-todo checked="false"></vq-todo>b</div></li>
+     <li><vq-todo checked="false"></vq-todo></li><li>c </li><li>d</li></ul>`,
+  ],
+  [
+    'bullets and numbers in a column of their own are in the line that they begin',
+    `<div style="display:flex"><div>•</div><div><b>a</b></div></div><div style="display:flex"><i>2</i><p>b</p></div>
+     <div style="display:grid;grid-template-columns:9px 9px"><span>1.</span><p>c</p><div>3</div><div>4</div></div><div>–</div><div>d</div>`,
+    `<div><div><b>• a</b></div></div><div><p>2 b</p></div>
+     <div><p>1. c</p><div>3</div><div>4</div></div><div>–</div><div>d</div>`,
+  ],
+  [
     'marked text keeps its mark',
     '<highlight>a</highlight>',
     '<span style="x-corvanta:highlighted;background-color:#F6EE96;">a</span>',

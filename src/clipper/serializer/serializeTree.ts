@@ -32,6 +32,7 @@ import { isListOfSigns } from './listOfSigns';
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution, shownFor } from './resolveStyle';
 import { keepsPlace, outsideRange, textInRange } from './selectedPart';
+import { signBefore } from './signBefore';
 import { styleAttribute } from './styleText';
 import { hidesTexts, lengthOf } from './unseen';
 import { attributeAllowed, isWithinLine, nodeAllowed, transformNode } from './vocabulary';
@@ -175,6 +176,12 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   const visited = new WeakSet<Node>();
   const gaps = new WordGaps();
   const whole = lengthOf(root);
+  /** It waits for the words that it stands before, or for the end of what both are in. */
+  let sign: { text: string; within: Frame } | undefined;
+  const writeSign = () => {
+    text += sign?.text ?? '';
+    sign = undefined;
+  };
 
   const hidesTextsOf = (element: Element, map: StyleMap | undefined): boolean => {
     const isWithinHidden = stack[stack.length - 1]?.hidesTexts ?? false;
@@ -183,6 +190,11 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
 
   /** Applies the rules of a first visit: the element is dropped, replaced, or opened for its children. */
   const open = (element: Element): void => {
+    const before = element === root ? '' : signBefore(shown(element));
+    if (before) {
+      if (!range || !outsideRange(element, range)) sign = { text: before, within: stack[stack.length - 1] };
+      return;
+    }
     const formula = formulaPart(element);
     const name = formula?.name ?? transformNode(element);
     if (!nodeAllowed(name) || isUndrawn(element) || isNoFormulaPart(element) || liesBehindAnother(element))
@@ -280,6 +292,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     const top = stack[stack.length - 1];
     const child = nextChild(top);
     if (!child) {
+      if (sign?.within === top) writeSign();
       text += top.end;
       if (!top.isWithinLine) gaps.forget();
       stack.pop();
@@ -289,8 +302,11 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     visited.add(child);
     if (nodeType(child) === 3) {
       if (top.hidesTexts) continue;
-      const part = textInRange(child, range);
-      if (keepStyle && part) text += gaps.before(shown(child));
+      let part = textInRange(child, range);
+      if (sign && part.trim()) {
+        writeSign();
+        part = part.trimStart();
+      } else if (keepStyle && part) text += gaps.before(shown(child));
       text += escapeHTML(part);
     } else if (nodeType(child) === 1 && childrenAllowed(top.element)) {
       open(child as Element);
