@@ -317,7 +317,7 @@ test.each([
     'the outer list after an inner one',
     '<ol><li>a<ol><li>b</li><li>c</li></ol></li><li>d</li></ol>',
     'ol{counter-reset:n} li{counter-increment:n} li::before{content:counters(n, ".")}',
-    '1a1.1b1.2c2d',
+    'a1.1b1.2cd',
   ],
   [
     'the items of a list',
@@ -327,10 +327,17 @@ test.each([
   ],
   [
     'numbers, signs and badges apart from the words that only style parts them from',
-    '<ol><li>a</li></ol><b>b</b><i>c</i>',
+    '<ul><li>a</li></ul><b>b</b><i>c</i>',
     `li::before{content:counter(list-item);position:absolute} b::before{content:"\u2713";margin-right:9px}
      b::after{content:"new";padding:9px} i::before{content:"\u201c";margin:9px}`,
     '1 a\u2713 b new\u201cc',
+  ],
+  [
+    'no bullets and numbers that a note’s list draws itself, but all that say more',
+    '<ul><li>a</li><li class="x">b</li></ul><ol start="3"><li>c</li><li class="y">d</li></ol><p>e</p>',
+    `li::before, p::before{content:"●"} .x::before{content:"✗"} ol li::before{content:counter(list-item) ". "}
+     ol .y::before{content:"Step 4: "}`,
+    'a✗bcStep 4: d●e',
   ],
   [
     'no numbers of lines and no labels in code',
