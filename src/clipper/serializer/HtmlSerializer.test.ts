@@ -382,6 +382,16 @@ test('what the page hides stays out, the root apart', async () => {
   expect(await serialize(root)).toContain('<div><p>c</p><dl></dl></div>');
 });
 
+test('words for those who listen stay out, but for a picture’s', async () => {
+  const root = page(
+    '<div>10 <i class="small">minutes</i><b>minutes</b><i class="far">Menu</i><i class="small"><img src="#" alt="Ebb"></i></div>',
+    '.small{position:absolute;width:1px;height:1px;overflow:hidden} .far{position:absolute;left:-9999px}',
+  );
+  const clip = await serialize(root);
+  expect(clip.replace(/<[^>]*>/g, '')).toBe('10 minutes');
+  expect(clip).toContain('<img');
+});
+
 test('what the page shows, whatever its rules say, can be seen in the clip', async () => {
   const root = page('<div><p class="x">a</p></div>', '.x{display:none}');
   root.firstElementChild!.animate({ display: ['block', 'block'] }, { duration: 1, fill: 'forwards' });

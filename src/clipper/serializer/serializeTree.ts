@@ -34,7 +34,7 @@ import { resolveStyle, type StyleContext, type StyleResolution, shownFor } from 
 import { keepsPlace, outsideRange, textInRange } from './selectedPart';
 import { signBefore } from './signBefore';
 import { styleAttribute } from './styleText';
-import { hidesTexts, lengthOf } from './unseen';
+import { hidesTexts, isOnlyHeard, lengthOf } from './unseen';
 import { attributeAllowed, isWithinLine, nodeAllowed, transformNode } from './vocabulary';
 import { WordGaps } from './WordGaps';
 
@@ -160,7 +160,7 @@ function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): 
   if (!shown) return declared;
   // What the page shows is clipped, whatever the rules add up to here.
   if (declared && display) display.value = shown;
-  return shown === 'none';
+  return shown === 'none' || isOnlyHeard(element);
 }
 
 /**

@@ -18,6 +18,17 @@ import type { StyleMap } from './cascade';
 export const isUnseen = (map: StyleMap): boolean =>
   /^(?:hidden|collapse)/.test(map.get('visibility')?.value ?? '') || Number(map.get('opacity')?.value) === 0;
 
+/** Farther to the left than any slide that waits for its turn. */
+const leastAway = 5000;
+
+/** Texts for those who listen often say once more what stands beside them; a formula is there only in theirs. */
+export function isOnlyHeard(element: Element): boolean {
+  const { position, overflow, left } = computedStyleOf(element);
+  if (position !== 'absolute' || queryFirst(element, 'math, img')) return false;
+  const { width, height } = element.getBoundingClientRect();
+  return Number.parseFloat(left) < -leastAway || (overflow === 'hidden' && width <= 1 && height <= 1);
+}
+
 const texts = 'h1, h2, h3, h4, h5, h6, p, table, pre, blockquote';
 
 /** Hints and labels are shorter, and menus are links. */
