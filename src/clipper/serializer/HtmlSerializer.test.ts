@@ -392,6 +392,17 @@ test('words for those who listen stay out, but for a picture’s', async () => {
   expect(clip).toContain('<img');
 });
 
+test.each([
+  ['a grid', 'code{display:grid} i{display:block}', '[a()][b()]'],
+  ['a grid whose lines say nothing', 'code{display:grid}', 'a()\nb()'],
+  ['boxes', 'pre{white-space:normal} i{display:block;white-space:pre}', '[a()][b()]'],
+  ['boxes with an empty line between them', 'i{display:block}', '[a()]\n[b()]'],
+])('code that is laid out in %s has the lines that the page shows', async (_, css, lines) => {
+  const clip = await serialize(page('<pre><code><i>a()</i>\n<i>b()</i></code></pre>', css));
+  const read = clip.replace(/<i[^>]*display:block[^>]*>(.*?)<\/i>/g, '[$1]').replace(/<[^>]*>/g, '');
+  expect(read).toBe(lines);
+});
+
 test('what the page shows, whatever its rules say, can be seen in the clip', async () => {
   const root = page('<div><p class="x">a</p></div>', '.x{display:none}');
   root.firstElementChild!.animate({ display: ['block', 'block'] }, { duration: 1, fill: 'forwards' });

@@ -1,13 +1,17 @@
 import { sourceRuns } from '../../common/trust/addresses';
 import {
   attributes,
+  closest,
   computedStyleOf,
   contains,
+  documentOf,
   getAttribute,
   isElement,
   nodeName,
   nodeType,
+  nodeValue,
   parentNode,
+  previousSibling,
   queryFirst,
   shownChildren,
   textContent,
@@ -56,6 +60,8 @@ interface Frame {
   end: string;
   /** Texts before and behind the end belong to one line. */
   isWithinLine: boolean;
+  /** The clip has a line for it. */
+  isLine: boolean;
   /** The page shows none of its texts. */
   hidesTexts: boolean;
 }
@@ -146,6 +152,14 @@ function lacksBrackets(element: Element): boolean {
   return /^rt$/i.test(nodeName(element)) && isElement(parent) && !queryFirst(parent, ':scope > rp');
 }
 
+/** Between the lines of code that is laid out in boxes: the clip would have an empty line there. */
+function isUnseenBreak(text: Node): boolean {
+  if (nodeValue(text)?.trim() || !closest(parentNode(text) as Element, 'pre')) return false;
+  const place = documentOf(text).createRange();
+  place.selectNode(text);
+  return place.getClientRects().length === 0;
+}
+
 /** What the page hides is no part of the clip; for the root only its own attribute counts. */
 function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): boolean {
   if (!map) return false;
@@ -178,6 +192,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   const whole = lengthOf(root);
   /** It waits for the words that it stands before, or for the end of what both are in. */
   let sign: { text: string; within: Frame } | undefined;
+  let lastLine: Element | undefined;
   const writeSign = () => {
     text += sign?.text ?? '';
     sign = undefined;
@@ -213,6 +228,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
             i: 0,
             end: '',
             isWithinLine: false,
+            isLine: false,
             hidesTexts: hidesTextsOf(element, keepStyle ? resolveStyle(element, context).map : undefined),
           });
         return;
@@ -283,6 +299,8 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
       i: 0,
       end: `${style.after ?? ''}</${name}>${outerEnd}`,
       isWithinLine: !style.after && isInLine,
+      isLine:
+        /^(?:div|p)$/.test(name) || /^(?:block|flex|grid)\b/.test(style.map?.get('display')?.value ?? ''),
     });
   };
 
@@ -295,13 +313,14 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
       if (sign?.within === top) writeSign();
       text += top.end;
       if (!top.isWithinLine) gaps.forget();
+      lastLine = top.isLine ? top.element : undefined;
       stack.pop();
       continue;
     }
     if (visited.has(child)) continue;
     visited.add(child);
     if (nodeType(child) === 3) {
-      if (top.hidesTexts) continue;
+      if (top.hidesTexts || (lastLine === previousSibling(child) && isUnseenBreak(shown(child)))) continue;
       let part = textInRange(child, range);
       if (sign && part.trim()) {
         writeSign();
