@@ -78,7 +78,7 @@ function hasLikeElsewhere({ className, ownerDocument }: Element): boolean {
 
 /** A page has one head, above the title, and one foot: others are those of cards, letters and other parts of a text. */
 function namesWithin(box: Element, title: Element | undefined): string {
-  const isPartsHead = follows(box, title) || isInHead(box, title);
+  const isPartsHead = follows(box, title) || isInHead(box, title) || hasLikeElsewhere(box);
   const names = isPartsHead ? namesOf(box).replace(/header/gi, '') : namesOf(box);
   const isPartsFoot = /foot/i.test(names) && !isMostlyLinks(box) && hasLikeElsewhere(box);
   return isPartsFoot ? names.replace(/foot/gi, '') : names;

@@ -416,6 +416,11 @@ test.each([
     `<main><h1>Twice</h1>${tides.repeat(3)}<div style="position:fixed;top:0"><video></video>Twice</div>${tides.repeat(3)}</main>`,
     8,
   ],
+  [
+    'is several posts, each with a head of its own',
+    `${menu}<main>${`<div><div class="post-header"><a href="/ada">Twice</a> 3 h</div>${tides}</div>`.repeat(4)}</main>`,
+    8,
+  ],
 ])('an article is whole and alone that %s', (_, html, count) => {
   document.body.innerHTML = html;
   const { content } = extension.clipArticle();
