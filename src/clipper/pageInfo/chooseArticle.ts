@@ -1,4 +1,5 @@
 import type { DetectResult } from '../detect/DetectComponent';
+import { articleInDialog } from '../page/articleInDialog';
 import type { PageClipInterface } from '../page/clipperWindow';
 import {
   appendChild,
@@ -238,7 +239,7 @@ export function chooseArticle(
   }
 
   if (!article && engine) article = searchResults(engine);
-  article ??= loneImage(location.href);
+  article ??= loneImage(location.href) ?? articleInDialog();
 
   if (!article && isFrameset(document)) {
     const { frame, top } = findTextFrame(document);

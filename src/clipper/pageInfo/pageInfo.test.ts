@@ -64,6 +64,18 @@ test('a text right in the main part of a page comes without the menus around tha
   expect(choose(`<article><h1>Tide</h1><main>${text}</main></article>`)).toBe('article');
 });
 
+test('an article that lies over the page is chosen, what asks something there is not', () => {
+  const choose = (inner: string, style = 'position:fixed;inset:0') => {
+    document.body.innerHTML = `<main>${text}</main><div role="dialog" style="${style}">${inner}</div>`;
+    return chooseArticle(found(document.querySelector('main') as Element), undefined, host()).article
+      .localName;
+  };
+  const story = `<article>${text.repeat(5)}</article>`;
+  expect(choose(story)).toBe('div');
+  expect(choose(story, 'display:none')).toBe('main');
+  expect(choose(`<p>${text.repeat(5)}</p><button>Accept</button>`)).toBe('main');
+});
+
 test('the article has the page’s title and what stands between the two, but not the whole page for it', () => {
   const story = `<div id="story">${text.repeat(9)}</div>`;
   const title = '<div><h1>Tide</h1>Ada Quill</div><ul><li>The ferry waits</li></ul>';

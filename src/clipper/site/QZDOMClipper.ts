@@ -1,3 +1,4 @@
+import { articleInDialog } from '../page/articleInDialog';
 import { appendChild, computedStyleOf, isElement, matches, ownStyleOf, shadowRootOf } from '../page/dom';
 import { textLength } from '../page/leadsAway';
 import { serializeTree } from '../serializer/serializeTree';
@@ -184,11 +185,15 @@ function titleHere(): string {
   return title?.textContent?.trim() || document.title;
 }
 
-/** The document of the frame that the host names for the article, else the page's. */
-function articleBody(): HTMLElement {
+/** The document of the frame that the host names for the article, else what lies over the page, or the page's. */
+function articleBody(): Element {
   const source = bridge().articleIframeSrc();
   const frames = source ? [...document.querySelectorAll('iframe')] : [];
-  return frames.find(({ src }) => src.endsWith(source))?.contentDocument?.body ?? document.body;
+  return (
+    frames.find(({ src }) => src.endsWith(source))?.contentDocument?.body ??
+    articleInDialog() ??
+    document.body
+  );
 }
 
 /** What the host calls to clip the page of a content site. */

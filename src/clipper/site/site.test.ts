@@ -421,6 +421,12 @@ test.each([
     `${menu}<main>${`<div><div class="post-header"><a href="/ada">Twice</a> 3 h</div>${tides}</div>`.repeat(4)}</main>`,
     8,
   ],
+  [
+    'lies over a list of others',
+    `<main>${`<article>${other}</article>`.repeat(9)}</main>
+      <div role="dialog" style="position:fixed;inset:0"><article>${tides.repeat(4)}</article></div>`,
+    4,
+  ],
 ])('an article is whole and alone that %s', (_, html, count) => {
   document.body.innerHTML = html;
   const { content } = extension.clipArticle();
