@@ -174,8 +174,10 @@ function lengthBeside(article: Element, main: Element): number {
  */
 function withinMain(article: Element): Element {
   const [main, ...others] = queryAll<HTMLElement>(document, 'main, [role=main]');
-  if (!main?.offsetHeight || others.some(other => !contains(main, other)) || !contains(article, main))
+  if (!main?.offsetHeight || others.some(other => !contains(main, other)) || contains(main, article))
     return article;
+  // Beside a conversation stand the beginnings of all others.
+  if (!contains(article, main)) return shownLength(main) > shownLength(article) ? main : article;
   if (article !== bodyOf(document) && !holdsSite(article, main, 0)) return article;
   const title = findTitle();
   if (title && introduces(article, title, main)) return article;

@@ -64,6 +64,14 @@ test('a text right in the main part of a page comes without the menus around tha
   expect(choose(`<article><h1>Tide</h1><main>${text}</main></article>`)).toBe('article');
 });
 
+test('a conversation is chosen, not the list of others beside it', () => {
+  const choose = (main: string) => {
+    document.body.innerHTML = `<div id="all">${text}</div><div role="main">${main}</div>`;
+    return chooseArticle(found(document.getElementById('all') as Element), undefined, host()).article.id;
+  };
+  expect([choose(text.repeat(2)), choose('Tides')]).toEqual(['', 'all']);
+});
+
 test('an article that lies over the page is chosen, what asks something there is not', () => {
   const choose = (inner: string, style = 'position:fixed;inset:0') => {
     document.body.innerHTML = `<main>${text}</main><div role="dialog" style="${style}">${inner}</div>`;
