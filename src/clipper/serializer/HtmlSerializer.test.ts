@@ -213,9 +213,9 @@ test.each([
   [
     'bullets and numbers in a column of their own are in the line that they begin',
     `<div style="display:flex"><div>•</div><div><b>a</b></div></div><div style="display:flex"><i>2</i><p>b</p></div>
-     <div style="display:grid;grid-template-columns:9px 9px"><span>1.</span><p>c</p><div>3</div><div>4</div></div><div>–</div><div>d</div>`,
+     <div style="display:grid;grid-template-columns:9px 9px"><span>1.</span><p>c</p><div>3</div><div>4</div><i>🚲</i><p>5</p></div><div>–</div><div>d</div>`,
     `<div><div><b>• a</b></div></div><div><p>2 b</p></div>
-     <div><p>1. c</p><div>3</div><div>4</div></div><div>–</div><div>d</div>`,
+     <div><p>1. c</p><div>3</div><div>4</div><p>🚲 5</p></div><div>–</div><div>d</div>`,
   ],
   [
     'marked text keeps its mark',
@@ -600,7 +600,9 @@ test.each([
 });
 
 test('signs by which one shares a page leave no empty lists or items', async () => {
-  const signs = '<li><a href="/x"><svg><title>X</title></svg></a></li><li><button>Save</button></li>';
+  const signs =
+    '<li><a href="/x"><svg><title>X</title></svg></a></li><li><button>Save</button></li>' +
+    '<li><i></i><b style="position:absolute;width:1px;height:1px;overflow:hidden">Quote</b></li>';
   const tab = '<li><button role="tab" aria-selected="true">Tides</button></li>';
   const salt = '<li><span><button><svg><title>Add to list</title></svg></button></span><p>Salt</p></li>';
   const clip = await serialize(page(`<div><ul>${signs}</ul><ol>${signs}${tab}${salt}</ol></div>`));

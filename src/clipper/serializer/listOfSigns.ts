@@ -1,5 +1,6 @@
 import { documentOf, isElement, matches, nodeValue, parentNode, queryAll, queryFirst } from '../page/dom';
 import { pictureToStandIn } from '../utils/waitingPicture';
+import { isOnlyHeard } from './unseen';
 import { nodeAllowed, transformNode } from './vocabulary';
 
 /** Whether a clip has any words of the element: those of most buttons, and what a drawing is called, stay out. */
@@ -8,7 +9,7 @@ function hasWords(element: Element): boolean {
   while (texts.nextNode()) {
     if (!nodeValue(texts.currentNode)?.trim()) continue;
     let outer = parentNode(texts.currentNode);
-    while (isElement(outer) && outer !== element && nodeAllowed(transformNode(outer)))
+    while (isElement(outer) && outer !== element && nodeAllowed(transformNode(outer)) && !isOnlyHeard(outer))
       outer = parentNode(outer);
     if (outer === element) return true;
   }

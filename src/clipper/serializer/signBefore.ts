@@ -35,7 +35,7 @@ function taskBoxOf(element: Element): HTMLInputElement | undefined {
   return isSeen(field) && beginsItem(field) ? (field as HTMLInputElement) : undefined;
 }
 
-const bullet = /^(?:[•●○◦∙·▪■‣▸►✓✔✗✘–—-]|\d{1,2}[.)])$/;
+const bullet = /^(?:[•●○◦∙·▪■‣▸►✓✔✗✘–—-]|\d{1,2}[.)]|\p{Extended_Pictographic}\ufe0f?)$/u;
 
 /** Whether the element holds only the bullet or the number of the text that the page shows beside it. */
 function isBulletOfNext(element: Element): boolean {
@@ -43,7 +43,8 @@ function isBulletOfNext(element: Element): boolean {
   if (!next || matches(element, 'li, dt, dd, th, td')) return false;
   const sign = wordsOf(element);
   if (!bullet.test(sign) && !(/^\d{1,2}$/.test(sign) && !element.previousElementSibling)) return false;
-  if (!/^[^\d\s]/.test(wordsOf(next)) || isWithinLine(transformNode(next))) return false;
+  const words = wordsOf(next);
+  if (!words || (/^\d/.test(sign) && /^\d/.test(words)) || isWithinLine(transformNode(next))) return false;
   const [a, b] = [element, next].map(each => each.getBoundingClientRect());
   return a.width > 0 && a.right <= b.left + 1 && a.top < b.bottom && b.top < a.bottom;
 }
