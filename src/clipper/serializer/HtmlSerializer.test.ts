@@ -140,6 +140,11 @@ test.each([
     '<h3><span>Why?</span></h3><h3>How </h3>',
   ],
   [
+    'so do those that their label says the kind of',
+    '<button aria-label="Address: Pier  3 "><div>Pier 3</div></button><button aria-label="Reply: to Jo">Reply</button>',
+    '<span><div>Pier 3</div></span>',
+  ],
+  [
     'a term that a press explains stays in its sentence',
     '<p><button>Ebb</button> follows <!-- --><button>flow</button>.</p><p>Jo <button>Follow</button></p><div>At <button>sea</button> now</div>',
     '<p><span>Ebb</span> follows <span>flow</span>.</p><p>Jo </p><div>At <span>sea</span> now</div>',

@@ -123,11 +123,19 @@ function framesPicture(button: Element): boolean {
   return first && first.width * first.height <= 1 && isPictureToCome(first) && !textContent(button)?.trim();
 }
 
+/** Places have their address and number on buttons, labelled "Phone: 01234 567": those say something, and do it. */
+function saysValue(button: Element): boolean {
+  const [label, words] = [getAttribute(button, 'aria-label'), textContent(button)].map(
+    text => text?.replace(/\s+/g, ' ').trim() ?? '',
+  );
+  return words !== '' && /^[^:：]+[:：]\s*(.*)$/.exec(label)?.[1] === words;
+}
+
 /** The name under which an element is written; its own name when it is to be dropped. */
 export function transformNode(element: Element): string {
   const name = nodeName(element).toUpperCase();
-  if (name === 'BUTTON' && (isHeadingText(element) || isInSentence(element) || framesPicture(element)))
-    return 'span';
+  const isKept = [isHeadingText, isInSentence, framesPicture, saysValue];
+  if (name === 'BUTTON' && isKept.some(test => test(element))) return 'span';
   if (name === 'INPUT' && getAttribute(element, 'type')?.toLowerCase() === 'image') return 'img';
   const other = hasOwn(renamed, name) ? renamed[name] : undefined;
   if (other) return other;
