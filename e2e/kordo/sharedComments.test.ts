@@ -511,6 +511,9 @@ test.each(['Send', 'Cancel'])(
     await page.getByRole('button', { name: 'Edit' }).click();
     await page.locator('textarea:focus').click();
     await page.keyboard.type(' And how?');
+    // On a button, letters are for nobody, and least of all for the note.
+    await page.keyboard.press('Tab');
+    await page.keyboard.type('so');
     await page.getByRole('button', { name: end }).dblclick({ delay: 50 });
     await page.keyboard.type('!');
     expect(await linesOf(editor)).toEqual(['one word here', 'last!']);

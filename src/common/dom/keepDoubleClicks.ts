@@ -1,5 +1,5 @@
 /** What may close when something in it is pressed. */
-const layers = '[role=menu], [role=listbox], [role=dialog], [role=toolbar]';
+const layers = '[role=menu], [role=listbox], [role=dialog], [role=toolbar], [role=group]';
 
 /**
  * A double click on a menu's entry closes the menu by its first press. The second would meet what stands below, and

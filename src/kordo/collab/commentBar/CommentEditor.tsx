@@ -157,7 +157,7 @@ export function CommentEditor(props: CommentEditorProps) {
         // biome-ignore lint/a11y: its buttons leave the focus to the field, and the note where it is.
         <div
           ref={actions}
-          role="toolbar"
+          role="group"
           className={classes.actions}
           onMouseDown={event => event.preventDefault()}
           onClick={leaveNote}
