@@ -250,12 +250,18 @@ test('what a page says of all its lines is theirs, also where a clip has a span 
 });
 
 test.each(['div align="center"', 'table><tr><td align="center"'])(
-  'a mail whose table is centred by <%s> has its text at the left',
+  'a mail whose tables are centred by <%s> has their text at the left, and only that',
   outer => {
-    const saved = save(`<${outer}><table><tr><td>a<table><tr><td>b</td></tr></table></td></tr></table>`);
-    expect(saved).not.toContain('center');
+    const table = '<table><tr><td>b</td></tr></table>';
+    const saved = save(`<${outer}>a${table}<div>${table}</div></td></tr></table>`);
+    expect(saved.match(/\w+(?=<\/div>)|center/g)).toEqual(['center', 'a', 'b', 'b']);
   },
 );
+
+test.each(['span', 'ul><li'])('text has the size that <%s> gives it, whatever stands around', tag => {
+  const saved = save(`<div style="font-size: 14px"><${tag} style="font-size: 12px"><p>a</p></${tag}></div>`);
+  expect(saved.match(/(?<=font-size: )\w+/g)).toEqual(['12px']);
+});
 
 test('the rows of a clipped table take over the colour behind its head, and no letters do', () => {
   const saved = save(

@@ -8,6 +8,10 @@ const meanings = [
   { attribute: 'bgcolor', property: 'background-color', on: `table, ${cells}` },
 ];
 
+/** Then it aligns no text in that, only what stands beside it. A row keeps its alignment, for all its cells. */
+const placesTable = (element: Element, align: string) =>
+  align !== 'justify' && element.localName !== 'tr' && !!element.querySelector('table');
+
 /** What the first clients said by attributes is said by styles, as later ones do. */
 export function oldAttributesAsStyles(container: Element): void {
   for (const { attribute, property, on } of meanings)
@@ -15,9 +19,8 @@ export function oldAttributesAsStyles(container: Element): void {
       const value = element.getAttribute(attribute)!.toLowerCase();
       const style = element.getAttribute('style');
       element.removeAttribute(attribute);
-      // Mails centre their table so: no text in it is.
-      const placesTable = property === 'text-align' && element.querySelector(':scope > table:only-child');
-      if (value && !placesTable && !styleValue(style, property))
-        element.setAttribute('style', setStyleProperty(style, property, value));
+      const said = attribute === 'align' && placesTable(element, value) ? `-webkit-${value}` : value;
+      if (value && !styleValue(style, property))
+        element.setAttribute('style', setStyleProperty(style, property, said));
     }
 }

@@ -13,10 +13,12 @@ interface Looks {
 
 const nothing: Looks = { declared: {}, indent: 0 };
 const inherited = ['text-align', 'line-height', 'background-color', 'color', 'font-size'];
+/** A list, an item or a font around lines keeps the rest. */
+const ofText = ['text-align', 'line-height', 'font-size'];
 const sides = ['margin-left', 'padding-left'];
 
-/** What `center` does: it centres tables, but no text in them. */
-const centred = '-webkit-center';
+/** What `center` and `align` do: they place tables, but align no text in them. */
+const places = (align: string | null | undefined) => !!align?.startsWith('-webkit-');
 
 const styleOf = (element: Element) => element.getAttribute('style');
 const saysSomething = ({ declared, indent }: Looks) => indent !== 0 || Object.keys(declared).length > 0;
@@ -61,7 +63,7 @@ function handDown(element: Element, around: Looks, names = inherited): Looks {
   if (!style && names !== inherited) return around;
   const declared = { ...around.declared };
   let { indent } = around;
-  if (element.localName === 'center') declared['text-align'] = centred;
+  if (element.localName === 'center') declared['text-align'] = '-webkit-center';
   if (style) {
     for (const name of names) {
       const value = ownValue(style, name, declared);
@@ -84,7 +86,7 @@ function takeOver(line: Element, { declared, indent }: Looks): void {
   // Headings have a size of their own.
   for (const name in declared)
     if (!ownValue(style, name, declared) && !(name === 'font-size' && isHeading(line)))
-      style = setStyleProperty(style, name, declared[name] === centred ? 'center' : declared[name]);
+      style = setStyleProperty(style, name, declared[name].replace('-webkit-', ''));
   if (indent || isIndentedByName(line, style))
     style = setStyleProperty(
       removeStyleProperty(style, 'padding-left'),
@@ -145,8 +147,10 @@ function spreadInTable(table: HTMLTableElement, { declared }: Looks): void {
       // The cell and the row keep their own alignment, for all lines in them.
       const { 'text-align': align, ...looks } = text;
       const isAligned = [cell, row].some(element => styleValue(styleOf(element), 'text-align'));
-      const around = { declared: align && align !== centred && !isAligned ? text : looks, indent: 0 };
-      spread(cell, handDown(cell, around, ['line-height', 'color', 'font-size']));
+      const around = { declared: align && !places(align) && !isAligned ? text : looks, indent: 0 };
+      const names = ['line-height', 'color', 'font-size'];
+      if (places(styleValue(styleOf(cell), 'text-align'))) names.push('text-align');
+      spread(cell, handDown(cell, around, names));
     }
   }
 }
@@ -159,10 +163,10 @@ function spread(parent: Element, looks: Looks): void {
     if (localName === 'hr' || localName === 'vq-media') continue;
     if (!isBlock(element)) {
       // A font, say, around several lines.
-      if (holdsBlocks(element)) spread(element, looks);
+      if (holdsBlocks(element)) spread(element, handDown(element, looks, ofText));
     } else if (localName === 'table') spreadInTable(element as HTMLTableElement, looks);
     else if (localName === 'ul' || localName === 'ol') {
-      const { declared, indent } = handDown(element, looks, ['text-align', 'line-height']);
+      const { declared, indent } = handDown(element, looks, ofText);
       // The whole list is indented, its bullets too.
       if (indent)
         setStyle(
@@ -170,7 +174,7 @@ function spread(parent: Element, looks: Looks): void {
           setStyleProperty(style, 'margin-left', `${pixelsOf(style, 'margin-left') + indent}px`),
         );
       spread(element, { declared, indent: 0 });
-    } else if (localName === 'li') spread(element, handDown(element, looks, ['text-align', 'line-height']));
+    } else if (localName === 'li') spread(element, handDown(element, looks, ofText));
     else if (/-vq-(?:callout|blockquote)\b/.test(style)) {
       // A box holds lines.
       if (!holdsBlocks(element)) wrapLooseText(element);
