@@ -258,9 +258,22 @@ test.each(['div align="center"', 'table><tr><td align="center"'])(
   },
 );
 
-test.each(['span', 'ul><li'])('text has the size that <%s> gives it, whatever stands around', tag => {
-  const saved = save(`<div style="font-size: 14px"><${tag} style="font-size: 12px"><p>a</p></${tag}></div>`);
-  expect(saved.match(/(?<=font-size: )\w+/g)).toEqual(['12px']);
+test.each(['span style="font-size: 24px"', 'font size="5"', 'ul><li style="font-size: 24px"'])(
+  'text has the size that <%s> gives it, whatever stands around',
+  tag => {
+    const saved = save(`<div style="font-size: 14px"><${tag}><p>a</p></div>`);
+    expect(saved.match(/(?<=font-size: )\w+/g)).toEqual(['24px']);
+  },
+);
+
+test('the text of a table is aligned as the table says, whatever stands around', () => {
+  const saved = (align: string) =>
+    save(`<center><table style="text-align: ${align}"><tr><td>a</td></tr></table></center>`);
+  expect(['left', 'right', 'center'].map(align => /text-align:\w+/.exec(saved(align))?.[0])).toEqual([
+    undefined,
+    'text-align:right',
+    'text-align:center',
+  ]);
 });
 
 test('the rows of a clipped table take over the colour behind its head, and no letters do', () => {

@@ -8,7 +8,7 @@ const meanings = [
   { attribute: 'bgcolor', property: 'background-color', on: `table, ${cells}` },
 ];
 
-/** Then it aligns no text in that, only what stands beside it. A row keeps its alignment, for all its cells. */
+/** By `align` an element places a table in it, and aligns only the text beside that. A row aligns all its cells. */
 const placesTable = (element: Element, align: string) =>
   align !== 'justify' && element.localName !== 'tr' && !!element.querySelector('table');
 

@@ -13,7 +13,7 @@ interface Looks {
 
 const nothing: Looks = { declared: {}, indent: 0 };
 const inherited = ['text-align', 'line-height', 'background-color', 'color', 'font-size'];
-/** A list, an item or a font around lines keeps the rest. */
+/** A list or an item keeps the rest. */
 const ofText = ['text-align', 'line-height', 'font-size'];
 const sides = ['margin-left', 'padding-left'];
 
@@ -121,7 +121,19 @@ function wrapLooseText(parent: Element): void {
 /** The size that the element names, unless that depends on the size around it. */
 const ownSize = (element: Element) => /.*p[tx]$/.exec(styleValue(styleOf(element), 'font-size') ?? '')?.[0];
 
-function spreadInTable(table: HTMLTableElement, { declared }: Looks): void {
+/** The size of a font around lines is that of their text, and comes before one that is named further out. */
+const namesSize = (element: Element) =>
+  element.hasAttribute('size') || !!styleValue(styleOf(element), 'font-size');
+
+const withoutSize = ({ declared: { 'font-size': _, ...declared }, indent }: Looks): Looks => ({
+  declared,
+  indent,
+});
+
+function spreadInTable(table: HTMLTableElement, outer: Looks): void {
+  // A smart table keeps its alignment itself.
+  const isSmart = /smarttable/.test(styleOf(table) ?? '');
+  const { declared } = isSmart ? outer : handDown(table, outer, ['text-align']);
   const { 'background-color': ground, 'font-size': size, color, ...others } = declared;
   if (ground && !ownValue(styleOf(table), 'background-color', declared)) {
     const style = setStyleProperty(styleOf(table), 'background-color', ground);
@@ -163,7 +175,7 @@ function spread(parent: Element, looks: Looks): void {
     if (localName === 'hr' || localName === 'vq-media') continue;
     if (!isBlock(element)) {
       // A font, say, around several lines.
-      if (holdsBlocks(element)) spread(element, handDown(element, looks, ofText));
+      if (holdsBlocks(element)) spread(element, namesSize(element) ? withoutSize(looks) : looks);
     } else if (localName === 'table') spreadInTable(element as HTMLTableElement, looks);
     else if (localName === 'ul' || localName === 'ol') {
       const { declared, indent } = handDown(element, looks, ofText);
