@@ -205,6 +205,7 @@ test('every page shows its sample without the newer functions and without local 
 function needsNewer(declaration: Declaration): boolean {
   const { prop, value, parent } = declaration;
   if (prop === 'content-visibility' && value === 'auto') return true;
+  if (prop === 'field-sizing') return true;
   if (prop.startsWith('overflow') && value.includes('clip')) return true;
   // Where the parent has no border, older browsers hand down a width of nothing.
   if (/^border.*-width$/.test(prop) && value === 'inherit') return true;

@@ -39,6 +39,21 @@ test('what sends a text on the lower edge comes into sight with its first letter
   root.unmount();
 });
 
+test('the field grows with its text', async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  root.render(<CommentEditor draftKey="high" placeholder="Write" onSend={vi.fn()} />);
+  const field = page.getByPlaceholder('Write');
+  const heights: number[] = [];
+  for (const text of ['one', 'one\n\n', 'w'.repeat(100)]) {
+    await field.fill(text);
+    const { clientHeight, scrollHeight } = field.element();
+    expect(clientHeight).toBe(scrollHeight);
+    heights.push(clientHeight);
+  }
+  expect(heights[1]).toBe(3 * heights[0]);
+  root.unmount();
+});
+
 test('what is written stays until it is sent or given up, however often its field goes', async () => {
   const field = page.getByPlaceholder('Write');
   const onSend = vi.fn<(text: string) => string | undefined>();

@@ -112,23 +112,25 @@ export function CommentEditor(props: CommentEditorProps) {
   return (
     // biome-ignore lint/a11y: who corrects a comment presses into it, and the note stays where it is.
     <div className={classes.editor} onClick={onCancel && leaveNote}>
-      <textarea
-        ref={fieldRef}
-        className="__commentEditor__"
-        rows={1}
-        value={value}
-        placeholder={placeholder}
-        aria-label={placeholder}
-        onChange={({ target }) => {
-          keep({ ...draft, text: target.value });
-          setCaret(target.selectionStart);
-        }}
-        onSelect={({ currentTarget }) => {
-          if (caret !== undefined) setCaret(currentTarget.selectionStart);
-        }}
-        onKeyDown={onKeyDown}
-        onBlur={() => setCaret(undefined)}
-      />
+      <div className={classes.field} data-text={value}>
+        <textarea
+          ref={fieldRef}
+          className="__commentEditor__"
+          rows={1}
+          value={value}
+          placeholder={placeholder}
+          aria-label={placeholder}
+          onChange={({ target }) => {
+            keep({ ...draft, text: target.value });
+            setCaret(target.selectionStart);
+          }}
+          onSelect={({ currentTarget }) => {
+            if (caret !== undefined) setCaret(currentTarget.selectionStart);
+          }}
+          onKeyDown={onKeyDown}
+          onBlur={() => setCaret(undefined)}
+        />
+      </div>
       {refusal && (
         <div className={classes.refusal} role="alert">
           {refusal}
