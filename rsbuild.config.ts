@@ -84,7 +84,7 @@ const olderValuesFirst = {
   Declaration(declaration: Declaration) {
     const { prop, value } = declaration;
     const older = prop.startsWith('overflow')
-      ? value.replace(/\bclip\b/g, 'hidden')
+      ? value.replace(/\bclip\b/g, 'hidden').replace('anywhere', 'break-word')
       : value.replace(/(\d)[dsl]vh\b/g, '$1vh');
     if (older !== value && (declaration.prev() as Declaration | undefined)?.prop !== prop)
       declaration.cloneBefore({ value: older });

@@ -210,7 +210,7 @@ function needsNewer(declaration: Declaration): boolean {
   // Where the parent has no border, older browsers hand down a width of nothing.
   if (/^border.*-width$/.test(prop) && value === 'inherit') return true;
   if (/^(?:translate|rotate|scale)$/.test(prop)) return true;
-  if (!/color-mix|oklch|light-dark|\d(?:[dsl]vh|lh|cq[whib])\b|subgrid/.test(value)) return false;
+  if (!/color-mix|oklch|light-dark|\d(?:[dsl]vh|lh|cq[whib])\b|subgrid|anywhere/.test(value)) return false;
   // A value with a variable is read too late for an older one to take its place.
   const hasOlder = parent?.some(other => other !== declaration && (other as Declaration).prop === prop);
   return !hasOlder || value.includes('var(');

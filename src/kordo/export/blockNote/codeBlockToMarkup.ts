@@ -14,7 +14,7 @@ const codeStyle = [
   '.cm-container{border:1px solid #e9e9ec;border-radius:6px;overflow:hidden;background:#f7f7f9}',
   '.cm-title{padding:8px 12px;font-weight:600}',
   '.cm-scroller{display:flex;font-family:Menlo,Consolas,monospace;font-size:18px}',
-  `.cm-line{position:relative;height:auto!important;padding:0 12px;line-height:${lineHeight}px;white-space:pre-wrap;overflow-wrap:anywhere}`,
+  `.cm-line{position:relative;height:auto!important;padding:0 12px;line-height:${lineHeight}px;white-space:pre-wrap;overflow-wrap:break-word}`,
   '.cm-gutters{display:none}',
   '.cm-gutters+.cm-content{counter-reset:line}',
   '.cm-gutters+.cm-content .cm-line{padding-left:64px}',

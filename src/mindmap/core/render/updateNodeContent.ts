@@ -70,7 +70,7 @@ export function updateNodeContent(view: NodeView, layout: TreeLayout): void {
   const right = badges ? 12 + Math.max(badges, 30) : style.horizontalPadding;
   const left = textStart(node, theme);
   const frame = depth === 0 && theme.ROOT.nodeStrokeColor;
-  const looks = `margin:${BORDER_WIDTH}px;box-sizing:border-box;width:${size.width}px;height:${size.height}px;border-radius:${cornerRadius}px;padding:${image ? image + 20 : 10}px ${right}px 10px ${left}px;color:${style.fontColor};font-size:${style.fontSize};background:${getNodeBgColor(view, layout)};line-height:1.4;white-space:pre-wrap;overflow-wrap:anywhere;align-content:unsafe center;${frame ? `box-shadow:inset 0 0 0 2px ${frame};` : ''}`;
+  const looks = `margin:${BORDER_WIDTH}px;box-sizing:border-box;width:${size.width}px;height:${size.height}px;border-radius:${cornerRadius}px;padding:${image ? image + 20 : 10}px ${right}px 10px ${left}px;color:${style.fontColor};font-size:${style.fontSize};background:${getNodeBgColor(view, layout)};line-height:1.4;white-space:pre-wrap;overflow-wrap:break-word;align-content:unsafe center;${frame ? `box-shadow:inset 0 0 0 2px ${frame};` : ''}`;
 
   if (view.style !== looks) {
     view.style = looks;
