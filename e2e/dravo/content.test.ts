@@ -233,6 +233,17 @@ describe('what the browser carries', () => {
     expect(await saved()).toMatch(new RegExp(`<vq-media hash="bb"[^>]*/>${link}${picture}</div>$`));
   });
 
+  test('words of a link amid which a linked picture is dropped lead where they did', async () => {
+    const link = (name: string, content = name) => `<a href="https://${name}.example/">${content}</a>`;
+    await dravo.show(lines(link('shop', picture), link('page')), withPicture);
+    await drag(await centre('vq-note img'), await centre('vq-note div:last-child a'));
+    const words = (await saved())!
+      .split(link('shop', picture))
+      .map(half => /<a href="(.*?)">(\w+)</.exec(half));
+    expect(words.map(half => half?.[1])).toEqual(Array(2).fill('https://page.example/'));
+    expect(words.map(half => half?.[2]).join('')).toBe('page');
+  });
+
   test('a link that is dragged into code before anybody writes in the note keeps its words', async () => {
     await dravo.show(`${lines('see <a href="https://a.example/">the page</a>')}${code('a')}${lines('b')}`, {
       stayInEditMode: false,

@@ -1,4 +1,6 @@
 import { isEmptyContent } from '../../base/dom/emptiness';
+import { liftOutOf } from '../../base/dom/liftOutOf';
+import { linkFor } from '../../base/dom/links';
 import { isBlockNode, isElementNode } from '../../base/dom/nodeKinds';
 import { transparentImage } from '../../base/dom/transparentImage';
 import { closest, getAncestor } from '../../base/dom/walkNodes';
@@ -41,6 +43,9 @@ function moveInline(node: ChildNode, place: Range, editor: Editor): boolean {
   const target = getAncestor(place.startContainer, isBlockNode, true);
   const placeholder = target && isEmptyContent(target) ? target.querySelector('br') : null;
   besideLink(place).insertNode(moved);
+  // Behind a link within a link the words would lose their address.
+  const around = moved === link && linkFor(moved.parentNode);
+  if (around) liftOutOf(around, moved);
   moved.parentNode?.normalize();
   placeholder?.remove();
   keepLineOpen(line);
