@@ -107,6 +107,25 @@ test('the caret is still seen when the phone is turned', async () => {
   await page.close();
 });
 
+test.each([
+  ['', true],
+  [' in Safari', false],
+])('who scrolls up to long code with wrapped lines reads on in its place%s', async (_, anchors) => {
+  const editor = await open('android', 1, anchors);
+  const { page } = editor;
+  const wraps = '--vq-meta:{&quot;lineWrap&quot;:true};';
+  const long = Array.from({ length: 300 }, (_, i) => 'some long words '.repeat(1 + (i % 9)));
+  const code = codeBlock(...long).replace('true;', `true;${wraps}`);
+  await editor.setup(`<vq-note>${bodyOf(60)}${code}<div>below</div>${bodyOf(60)}</vq-note>`, { guid: 'n2' });
+  await scrollTo(page, 'below', 4);
+  expect(await page.locator('.cm-editor').count()).toBe(0);
+  await page.evaluate(() => scrollBy(0, -200));
+  await page.locator('.cm-editor').waitFor();
+  await atRest(page);
+  expect(Math.abs((await topOf(page, 'below')) - 204)).toBeLessThan(50);
+  await page.close();
+});
+
 const byFinger = async (page: Page) => {
   const screen = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...heights: number[]) =>

@@ -18,6 +18,7 @@ import { AwarenessInfoType } from '../base/document/decorationAwareness';
 import { noteLives } from '../base/editor/noteLives';
 import { pageCommands } from '../base/editor/pageCommands';
 import { pluginKeys } from '../base/editor/pluginKeys';
+import { keepingPlace } from '../base/geometry/readingPlace';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { storeSelectors } from '../base/store/storeSelectors';
 import type { TextChange } from '../base/text/textDiff';
@@ -298,7 +299,15 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   /** Fetches the code editor, once, and its toolbar. */
   private load(): Promise<void> {
     this.loading ??= import('./editor/codeEditor').then(
-      ({ openCodeEditor }) => this.open(openCodeEditor),
+      ({ openCodeEditor }) => {
+        if (this.destroyed) return;
+        keepingPlace(this.view, () => this.open(openCodeEditor));
+        // It guesses how high wrapped lines are until they are in the window, and looks when it is asked for a height.
+        keepingPlace(this.view, () => {
+          this.code?.editor.requestMeasure();
+          this.code?.editor.lineBlockAtHeight(0);
+        });
+      },
       error => {
         this.loading = undefined;
         log.error('code editor not loaded', error);
@@ -308,7 +317,6 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   }
 
   private open(openCodeEditor: typeof import('./editor/codeEditor').openCodeEditor): void {
-    if (this.destroyed) return;
     const settings = {
       readOnly: !this.editable,
       dom: this.container,
