@@ -247,6 +247,12 @@ test('who closes a panel writes on where they were, or at what they had searched
   await button('Add assignee').click();
   await button('Mar 7, 2040').waitFor();
   await page.keyboard.press('Escape');
+  await button('Mar 7, 2040').click();
+  await page.locator('input[type="date"]').fill('2040-03-08');
+  await button('OK').focus();
+  // The first leads out of the page, which knows of nothing yet.
+  for (const _ of [1, 2]) await page.keyboard.press('Tab');
+  await button('Mar 8, 2040').waitFor();
   await host.exec('search', { search: 'three' });
   await page.getByPlaceholder('Replace with').fill('five');
   await button('Replace').click();

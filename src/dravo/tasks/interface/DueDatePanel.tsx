@@ -32,19 +32,19 @@ export function DueDatePanel({ top, date, onSelect, onClose }: DueDatePanelProps
     return () => document.removeEventListener('keydown', press);
   }, [onClose]);
 
-  // Who turns to something else, or to another note, has chosen. The rows' buttons see to the panel themselves.
+  // Who turns to something else, also by Tab, or to another note, has chosen. The rows' buttons see to the panel themselves.
   useEffect(() => {
     const isChosen = typed && typed !== date;
-    const press = ({ defaultPrevented, target }: MouseEvent) => {
+    const leave = ({ defaultPrevented, target }: Event) => {
       if (panel.current?.contains(target as Node)) return;
       if (isChosen) onSelect(typed);
       else if (!defaultPrevented) onClose();
     };
-    document.addEventListener('mousedown', press);
+    for (const type of ['mousedown', 'focusin']) document.addEventListener(type, leave);
     const untie = noteLives.current.edits.open({ close: () => isChosen && onSelect(typed) });
     return () => {
       untie();
-      document.removeEventListener('mousedown', press);
+      for (const type of ['mousedown', 'focusin']) document.removeEventListener(type, leave);
     };
   }, [typed, date, onSelect, onClose]);
 
