@@ -377,6 +377,12 @@ const dot = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABA
 
 test.each<[what: string, block: string, keys: string[], text: string]>([
   ['code, and its buttons', codeBlock('code'), ['Delete', 'Tab', 'Tab'], 'top,code\n,word,one,two'],
+  [
+    'code, and looks through its menu',
+    codeBlock('code'),
+    ['Delete', ...Array(6).fill('Tab'), 'Enter', 'ArrowDown', 'ArrowLeft'],
+    'top,code\n,word,one,two',
+  ],
   ['a formula', formula('x'), ['Delete', 'Tab'], 'top,,word,one,two'],
   ['a picture', `<img src="${dot}"/>`, ['Delete', 'Tab'], 'top,,word,one,two'],
   ['a picture, and leaves it', `<img src="${dot}"/>`, ['Delete', 'Tab', 'ArrowDown'], 'top,,wordone,two'],

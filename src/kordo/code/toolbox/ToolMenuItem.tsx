@@ -31,6 +31,7 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   if (!step) return;
   event.preventDefault();
+  event.stopPropagation();
   const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('button:not(:disabled)')];
   const at = entries.indexOf(document.activeElement as HTMLElement);
   entries.at((at + step) % entries.length)?.focus();
@@ -41,6 +42,12 @@ export function ToolMenuItem({ entry, closeParent, onOpenChange }: ToolMenuItemP
   const button = useRef<HTMLButtonElement>(null);
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [isOpen, setOpen] = useState(false);
+  const isByKey = useRef(false);
+  /** The pointer leaves the keys where one writes. */
+  const takeKeys = (menu: HTMLElement | null) => {
+    if (isByKey.current) menu?.querySelector('button')?.focus({ preventScroll: true });
+    isByKey.current = false;
+  };
   const setShown = (shown: boolean) => {
     clearTimeout(leaving.current);
     setOpen(shown);
@@ -73,9 +80,13 @@ export function ToolMenuItem({ entry, closeParent, onOpenChange }: ToolMenuItemP
         onMouseEnter={hover ? () => setShown(true) : undefined}
         onMouseLeave={hover ? closeSoon : undefined}
         onKeyDown={event => {
-          if (submenu && event.key === 'ArrowRight') setShown(true);
+          if (!submenu || event.key !== 'ArrowRight') return;
+          event.preventDefault();
+          isByKey.current = true;
+          setShown(true);
         }}
-        onClick={() => {
+        onClick={({ detail }) => {
+          isByKey.current = !detail;
           action?.(closeParent ?? close);
           if (submenu) setShown(hover ? true : !isOpen);
         }}
@@ -92,6 +103,7 @@ export function ToolMenuItem({ entry, closeParent, onOpenChange }: ToolMenuItemP
           onClose={close}
         >
           <div
+            ref={takeKeys}
             role="menu"
             tabIndex={-1}
             className={classes.subMenuBox}
@@ -99,6 +111,8 @@ export function ToolMenuItem({ entry, closeParent, onOpenChange }: ToolMenuItemP
             onMouseLeave={hover ? closeSoon : undefined}
             onKeyDown={event => {
               if (event.key === 'ArrowLeft') {
+                event.preventDefault();
+                event.stopPropagation();
                 close();
                 button.current?.focus();
               } else moveFocus(event);
