@@ -322,7 +322,7 @@ test.each([
     'the outer list after an inner one',
     '<ol><li>a<ol><li>b</li><li>c</li></ol></li><li>d</li></ol>',
     'ol{counter-reset:n} li{counter-increment:n} li::before{content:counters(n, ".")}',
-    'a1.1b1.2cd',
+    '1a1.1b1.2c2d',
   ],
   [
     'the items of a list',
@@ -332,17 +332,19 @@ test.each([
   ],
   [
     'numbers, signs and badges apart from the words that only style parts them from',
-    '<ul><li>a</li></ul><b>b</b><i>c</i>',
+    '<ol><li>a</li></ol><b>b</b><i>c</i>',
     `li::before{content:counter(list-item);position:absolute} b::before{content:"\u2713";margin-right:9px}
      b::after{content:"new";padding:9px} i::before{content:"\u201c";margin:9px}`,
     '1 a\u2713 b new\u201cc',
   ],
   [
     'no bullets and numbers that a note’s list draws itself, but all that say more',
-    '<ul><li>a</li><li class="x">b</li></ul><ol start="3"><li>c</li><li class="y">d</li></ol><p>e</p>',
-    `li::before, p::before{content:"●"} .x::before{content:"✗"} ol li::before{content:counter(list-item) ". "}
+    '<ul><li>a</li><li class="x">b</li></ul><ol start="3"><li>c</li><li class="y">d</li></ol><p>e</p>' +
+      '<ol><li><i>1</i> <b>f</b></li><li><i>7</i> <b>g</b></li></ol><ol class="own"><li><b>1</b> h</li></ol>',
+    `li{list-style:none} .own li{list-style:decimal} .own li::before{display:none}
+     li::before, p::before{content:"●"} .x::before{content:"✗"} ol li::before{content:counter(list-item) ". "}
      ol .y::before{content:"Step 4: "}`,
-    'a✗bcStep 4: d●e',
+    'a✗bcStep 4: d●ef7 g1 h',
   ],
   [
     'no numbers of lines and no labels in code',

@@ -1,13 +1,5 @@
 import { sourceRuns } from '../../common/trust/addresses';
-import {
-  closest,
-  computedStyleOf,
-  getAttribute,
-  isElement,
-  matches,
-  parentNode,
-  textContent,
-} from '../page/dom';
+import { closest, computedStyleOf, getAttribute, textContent } from '../page/dom';
 import { sumOf } from '../page/sumOf';
 import type { Counters } from './Counters';
 import { applyRules, type StyleMap } from './cascade';
@@ -16,6 +8,7 @@ import { addressesIn, splitOutside, unescapeCss } from './cssText';
 import { escapeAttr, escapeHTML } from './escape';
 import type { MatchedRule, PseudoElement } from './RuleIndex';
 import { settleAll } from './settle';
+import { isSignOfItem } from './signOfItem';
 import { styleText } from './styleText';
 import { isUnseen } from './unseen';
 
@@ -75,19 +68,6 @@ function needsBlank(words: string, element: Element, which: PseudoElement): bool
   return sumOf(lengths, length => Number.parseFloat(length) || 0) >= 3;
 }
 
-const bullet = /^[•●○◦∙·▪■‣▸►›»*–—-]$/;
-
-/** A note's lists draw their own bullets and numbers: those of the page would stand beside them. */
-function isSignOfList(words: string, element: Element): boolean {
-  const list = parentNode(element);
-  if (!isElement(list) || !matches(element, 'ul > li, ol > li')) return false;
-  const sign = words.trim();
-  if (bullet.test(sign)) return true;
-  const items = Array.from(list.children).filter(child => matches(child, 'li'));
-  const number = ((list as HTMLOListElement).start ?? 1) + items.indexOf(element);
-  return matches(list, 'ol') && /^\d+[.):]?$/.test(sign) && Number.parseInt(sign, 10) === number;
-}
-
 /** The markup that the rules generate in front of the element's content, or behind it. */
 export function generatedContent(
   element: Element,
@@ -128,7 +108,7 @@ export function generatedContent(
       markup += escapeHTML(text);
     }
   }
-  if (which === 'before' && isSignOfList(words, element)) return;
+  if (which === 'before' && isSignOfItem(words, element)) return;
   const span = `<span style="${styleText(map)}">${markup}</span>`;
   if (!needsBlank(words, element, which)) return span;
   return which === 'before' ? `${span} ` : ` ${span}`;

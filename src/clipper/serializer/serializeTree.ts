@@ -205,8 +205,8 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
 
   /** Applies the rules of a first visit: the element is dropped, replaced, or opened for its children. */
   const open = (element: Element): void => {
-    const before = element === root ? '' : signBefore(shown(element));
-    if (before) {
+    const before = element === root ? undefined : signBefore(shown(element));
+    if (before !== undefined) {
       if (!range || !outsideRange(element, range)) sign = { text: before, within: stack[stack.length - 1] };
       return;
     }
@@ -322,9 +322,9 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     if (nodeType(child) === 3) {
       if (top.hidesTexts || (lastLine === previousSibling(child) && isUnseenBreak(shown(child)))) continue;
       let part = textInRange(child, range);
-      if (sign && part.trim()) {
-        writeSign();
+      if (sign) {
         part = part.trimStart();
+        if (part) writeSign();
       } else if (keepStyle && part) text += gaps.before(shown(child));
       text += escapeHTML(part);
     } else if (nodeType(child) === 1 && childrenAllowed(top.element)) {

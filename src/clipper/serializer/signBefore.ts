@@ -9,6 +9,7 @@ import {
   textContent,
 } from '../page/dom';
 import { escapeHTML } from './escape';
+import { isSignOfItem } from './signOfItem';
 import { isWithinLine, transformNode } from './vocabulary';
 
 const wordsOf = (element: Element) => textContent(element)?.trim() ?? '';
@@ -49,12 +50,20 @@ function isBulletOfNext(element: Element): boolean {
   return a.width > 0 && a.right <= b.left + 1 && a.top < b.bottom && b.top < a.bottom;
 }
 
+/** Whether the element is what a list's item has in place of a bullet or number. */
+function isSignOfList(element: Element): boolean {
+  const item = closest(element, 'li');
+  const sign = wordsOf(element);
+  return item !== null && isSignOfItem(sign, item) && wordsOf(item) !== sign && beginsItem(element);
+}
+
 /**
- * What the page shows at the side of the words that follow. A note has boxes only before its tasks, and no columns: the
- * sign would have a line of its own.
+ * What the page shows at the side of the words that follow; no value for other elements. A note has boxes only before its
+ * tasks, and no columns: the sign would have a line of its own.
  */
-export function signBefore(element: Element): string {
+export function signBefore(element: Element): string | undefined {
   const box = taskBoxOf(element);
   if (box) return `<vq-todo checked="${box.checked}"></vq-todo>`;
-  return isBulletOfNext(element) ? `${escapeHTML(wordsOf(element))} ` : '';
+  if (isSignOfList(element)) return '';
+  return isBulletOfNext(element) ? `${escapeHTML(wordsOf(element))} ` : undefined;
 }
