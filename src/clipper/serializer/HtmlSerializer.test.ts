@@ -218,8 +218,10 @@ test.each([
   [
     'bullets and numbers in a column of their own are in the line that they begin',
     `<div style="display:flex"><div>•</div><div><b>a</b></div></div><div style="display:flex"><i>2</i><p>b</p></div>
+     <div style="display:flex"><i>12</i><p>votes</p></div>
      <div style="display:grid;grid-template-columns:9px 9px"><span>1.</span><p>c</p><div>3</div><div>4</div><i>🚲</i><p>5</p></div><div>–</div><div>d</div>`,
     `<div><div><b>• a</b></div></div><div><p>2 b</p></div>
+     <div><i>12</i><p>votes</p></div>
      <div><p>1. c</p><div>3</div><div>4</div><p>🚲 5</p></div><div>–</div><div>d</div>`,
   ],
   [

@@ -38,12 +38,22 @@ function taskBoxOf(element: Element): HTMLInputElement | undefined {
 
 const bullet = /^(?:[•●○◦∙·▪■‣▸►✓✔✗✘–—-]|\d{1,2}[.)]|\p{Extended_Pictographic}\ufe0f?)$/u;
 
+/** Steps are numbered in the order of their boxes. Other numbers say how many votes or answers there are. */
+function isNumberOfStep(element: Element, sign: string): boolean {
+  const box = element.parentElement;
+  if (!/^\d{1,2}$/.test(sign) || element.previousElementSibling || !box) return false;
+  const steps = Array.from(box.parentElement?.children ?? []).filter(
+    ({ className }) => className === box.className,
+  );
+  return steps.length > 1 && steps.indexOf(box) + 1 === Number(sign);
+}
+
 /** Whether the element holds only the bullet or the number of the text that the page shows beside it. */
 function isBulletOfNext(element: Element): boolean {
   const next = element.nextElementSibling;
   if (!next || matches(element, 'li, dt, dd, th, td')) return false;
   const sign = wordsOf(element);
-  if (!bullet.test(sign) && !(/^\d{1,2}$/.test(sign) && !element.previousElementSibling)) return false;
+  if (!bullet.test(sign) && !isNumberOfStep(element, sign)) return false;
   const words = wordsOf(next);
   if (!words || (/^\d/.test(sign) && /^\d/.test(words)) || isWithinLine(transformNode(next))) return false;
   const [a, b] = [element, next].map(each => each.getBoundingClientRect());
