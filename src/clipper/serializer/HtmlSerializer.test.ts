@@ -647,6 +647,7 @@ test.each([
     'Total $4 -20% ★ कमरे 3',
   ],
   ['the size of cents', '<b style="font-size:28px">29</b><i>99</i> 28<sup>2</sup>', '29 99 282'],
+  ['nothing, in a power', '10<i style="font-size:9px;vertical-align:super">6</i>', '106'],
   ['columns', '<p style="display:flex;justify-content:space-between"><b>a</b><a href="x">b</a></p>', 'a b'],
   ['lines', '<p style="display:flex;flex-direction:column"><b>a</b><i>b</i></p>', 'a b'],
   ['nothing', '<b>Be</b><i>half</i><p><b style="width:0;display:block">漢<i>字</i></b></p>', 'Behalf漢字'],

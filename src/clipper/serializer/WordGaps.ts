@@ -28,7 +28,7 @@ function hasOwnLines(text: Node, other: Node): boolean {
 function standApart(first: Node, second: Node): boolean {
   const outer = outerNode(second);
   if (!isElement(outer)) return false;
-  const { whiteSpace, fontSize, letterSpacing } = computedStyleOf(outer);
+  const { whiteSpace, fontSize, letterSpacing, verticalAlign } = computedStyleOf(outer);
   const keepsBlanks = /^(?:pre|break-spaces)/.test(whiteSpace);
   if (keepsBlanks && closest(outer, 'pre, code')) return false;
   const text = nodeValue(first) ?? '';
@@ -43,9 +43,9 @@ function standApart(first: Node, second: Node): boolean {
   const b = placeOf(second, 0, lengthOf(/^\S+/, next));
   const isOneLine = Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > Math.min(a.height, b.height) / 2;
   if (!isOneLine) return !keepsBlanks && (hasOwnLines(first, second) || hasOwnLines(second, first));
-  // Shops write a price's cents small, and no point before them.
+  // Shops write a price's cents small, and no point before them. A power is small, too.
   const isCents = /\p{N}$/u.test(text) && /^\p{N}/u.test(next) && b.height < a.height * 0.8;
-  if (isCents && !closest(outer, 'sub, sup')) return true;
+  if (isCents && !/^su[bp]/.test(verticalAlign) && !closest(outer, 'sub, sup')) return true;
   const least = Math.max(3, Number.parseFloat(fontSize) * 0.2) + (Number.parseFloat(letterSpacing) || 0);
   return Math.max(b.left - a.right, a.left - b.right) > least;
 }
