@@ -13,7 +13,8 @@ export class TextPress {
     };
     const onPress = () => {
       this.until = Number.POSITIVE_INFINITY;
-      for (const type of ['pointerup', 'pointercancel'])
+      // A Mac's context menu keeps the release to itself.
+      for (const type of ['pointerup', 'pointercancel', 'contextmenu'])
         window.addEventListener(type, onRelease, { once: true, capture: true });
     };
     life.listen(text, 'pointerdown', onPress, true);
