@@ -567,6 +567,16 @@ test('an article has each picture sharp and once, also where the page still show
   expect(Array.from(content.matchAll(/<img src="([^"]*)/g), ([, source]) => source)).toEqual(imageSources);
 });
 
+test('an article of a shop has its grey shirt, and not the picture that hovering shows in its place', async () => {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 600 });
+  const img = (source: string, style = '') =>
+    `<img src="${source}" style="position:absolute;width:600px;height:300px;${style}">`;
+  const shirt = 'http://a.test/shirt_grey?wid=600';
+  document.body.innerHTML = `<div>${tides.repeat(3)}<a href="/x">${img(shirt)}${img(canvas.toDataURL(), 'opacity:0')}</a></div>`;
+  await Promise.allSettled(Array.from(document.images, image => image.decode()));
+  expect(extension.clipArticle().imageSources).toEqual([shirt]);
+});
+
 test('an article whose title links to it is no teaser, though one came by a longer address', () => {
   const here = location.href;
   history.replaceState(null, '', '/tides?page=2&from=mail');

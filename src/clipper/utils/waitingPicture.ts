@@ -236,6 +236,9 @@ export function liesBehindAnother(element: Element): boolean {
   if (place.width === 0) return false;
   return Array.from(isElement(box) ? queryAll<HTMLImageElement>(box, 'img') : []).some(other => {
     const { left, top } = other.getBoundingClientRect();
-    return !standsForAnother(other) && Math.abs(left - place.left) < 2 && Math.abs(top - place.top) < 2;
+    const isThere = Math.abs(left - place.left) < 2 && Math.abs(top - place.top) < 2;
+    // Shops keep a second picture there, which only hovering shows.
+    const isShown = isPictureToCome(other) || Number(computedStyleOf(other).opacity) > 0;
+    return isThere && isShown && !standsForAnother(other);
   });
 }
