@@ -218,11 +218,11 @@ test.each([
   [
     'bullets and numbers in a column of their own are in the line that they begin',
     `<div style="display:flex"><div>•</div><div><b>a</b></div></div><div style="display:flex"><i>2</i><p>b</p></div>
-     <div style="display:flex"><i>12</i><p>votes</p></div>
-     <div style="display:grid;grid-template-columns:9px 9px"><span>1.</span><p>c</p><div>3</div><div>4</div><i>🚲</i><p>5</p></div><div>–</div><div>d</div>`,
-    `<div><div><b>• a</b></div></div><div><p>2 b</p></div>
-     <div><i>12</i><p>votes</p></div>
-     <div><p>1. c</p><div>3</div><div>4</div><p>🚲 5</p></div><div>–</div><div>d</div>`,
+     <div style="display:flex"><i>12</i><p>votes</p></div><div style="display:flex"><i>🚲</i><p>5</p></div><div>–</div><div>d</div>
+     <div style="display:grid;grid-template-columns:9px 9px"><b>1.</b><p>c</p></div>`,
+    `<div><div><b><span>•</span> a</b></div></div><div><p><span>2</span> b</p></div>
+     <div><i>12</i><p>votes</p></div><div><p><span>🚲</span> 5</p></div><div>–</div><div>d</div>
+     <div><b>1.</b><p>c</p></div>`,
   ],
   [
     'marked text keeps its mark',
@@ -338,15 +338,6 @@ test.each([
     `li::before{content:counter(list-item);position:absolute} b::before{content:"\u2713";margin-right:9px}
      b::after{content:"new";padding:9px} i::before{content:"\u201c";margin:9px}`,
     '1 a\u2713 b new\u201cc',
-  ],
-  [
-    'no bullets and numbers that a note’s list draws itself, but all that say more',
-    '<ul><li>a</li><li class="x">b</li></ul><ol start="3"><li>c</li><li class="y">d</li></ol><p>e</p>' +
-      '<ol><li><i>1</i> <b>f</b></li><li><i>7</i> <b>g</b></li></ol><ol class="own"><li><b>1</b> h</li></ol>',
-    `li{list-style:none} .own li{list-style:decimal} .own li::before{display:none}
-     li::before, p::before{content:"●"} .x::before{content:"✗"} ol li::before{content:counter(list-item) ". "}
-     ol .y::before{content:"Step 4: "}`,
-    'a✗bcStep 4: d●ef7 g1 h',
   ],
   [
     'no numbers of lines and no labels in code',

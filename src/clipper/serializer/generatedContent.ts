@@ -8,7 +8,6 @@ import { addressesIn, splitOutside, unescapeCss } from './cssText';
 import { escapeAttr, escapeHTML } from './escape';
 import type { MatchedRule, PseudoElement } from './RuleIndex';
 import { settleAll } from './settle';
-import { isSignOfItem } from './signOfItem';
 import { styleText } from './styleText';
 import { isUnseen } from './unseen';
 
@@ -108,7 +107,6 @@ export function generatedContent(
       markup += escapeHTML(text);
     }
   }
-  if (which === 'before' && isSignOfItem(words, element)) return;
   const span = `<span style="${styleText(map)}">${markup}</span>`;
   if (!needsBlank(words, element, which)) return span;
   return which === 'before' ? `${span} ` : ` ${span}`;

@@ -36,7 +36,7 @@ import { isListOfSigns } from './listOfSigns';
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution, shownFor } from './resolveStyle';
 import { keepsPlace, outsideRange, textInRange } from './selectedPart';
-import { signBefore } from './signBefore';
+import { isInGrid, signBefore } from './signBefore';
 import { styleAttribute } from './styleText';
 import { hidesTexts, isOnlyHeard, lengthOf } from './unseen';
 import { attributeAllowed, isWithinLine, nodeAllowed, transformNode } from './vocabulary';
@@ -205,9 +205,10 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
 
   /** Applies the rules of a first visit: the element is dropped, replaced, or opened for its children. */
   const open = (element: Element): void => {
-    const before = element === root ? undefined : signBefore(shown(element));
-    if (before !== undefined) {
+    const before = element === root ? '' : signBefore(shown(element));
+    if (before) {
       if (!range || !outsideRange(element, range)) sign = { text: before, within: stack[stack.length - 1] };
+      if (isInGrid(shown(element))) writeSign();
       return;
     }
     const formula = formulaPart(element);

@@ -3,13 +3,14 @@ import {
   computedStyleOf,
   documentOf,
   getAttribute,
+  isElement,
   matches,
+  outerNode,
   queryAll,
   queryFirst,
   textContent,
 } from '../page/dom';
 import { escapeHTML } from './escape';
-import { isSignOfItem } from './signOfItem';
 import { isWithinLine, transformNode } from './vocabulary';
 
 const wordsOf = (element: Element) => textContent(element)?.trim() ?? '';
@@ -51,7 +52,7 @@ function isNumberOfStep(element: Element, sign: string): boolean {
 /** Whether the element holds only the bullet or the number of the text that the page shows beside it. */
 function isBulletOfNext(element: Element): boolean {
   const next = element.nextElementSibling;
-  if (!next || matches(element, 'li, dt, dd, th, td')) return false;
+  if (!next || matches(element, 'li, dt, dd, th, td') || isInGrid(element)) return false;
   const sign = wordsOf(element);
   if (!bullet.test(sign) && !isNumberOfStep(element, sign)) return false;
   const words = wordsOf(next);
@@ -60,20 +61,18 @@ function isBulletOfNext(element: Element): boolean {
   return a.width > 0 && a.right <= b.left + 1 && a.top < b.bottom && b.top < a.bottom;
 }
 
-/** Whether the element is what a list's item has in place of a bullet or number. */
-function isSignOfList(element: Element): boolean {
-  const item = closest(element, 'li');
-  const sign = wordsOf(element);
-  return item !== null && isSignOfItem(sign, item) && wordsOf(item) !== sign && beginsItem(element);
-}
-
 /**
- * What the page shows at the side of the words that follow; no value for other elements. A note has boxes only before its
- * tasks, and no columns: the sign would have a line of its own.
+ * What the page shows at the side of the words that follow. A note has boxes only before its tasks, and no columns: the
+ * sign would have a line of its own.
  */
-export function signBefore(element: Element): string | undefined {
+export function signBefore(element: Element): string {
   const box = taskBoxOf(element);
   if (box) return `<vq-todo checked="${box.checked}"></vq-todo>`;
-  if (isSignOfList(element)) return '';
-  return isBulletOfNext(element) ? `${escapeHTML(wordsOf(element))} ` : undefined;
+  return isBulletOfNext(element) ? `<span>${escapeHTML(wordsOf(element))}</span> ` : '';
+}
+
+/** What stands in a grid keeps its place there, or all that follows would move. */
+export function isInGrid(element: Element): boolean {
+  const outer = outerNode(element);
+  return isElement(outer) && /grid$/.test(computedStyleOf(outer).display);
 }
