@@ -310,7 +310,7 @@ test.each([
     await page
       .getByRole('button', { name: 'Close' })
       .nth(editable ? 0 : 1)
-      .click();
+      .dblClick();
     await page.getByRole('alertdialog').getByRole('button', { name: 'Sure' }).click();
     await vi.waitFor(() => expect(state().show).toBe(false));
     expect(copy).toHaveBeenCalledTimes(copies);
