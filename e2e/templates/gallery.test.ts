@@ -71,7 +71,9 @@ test('a card opens its preview over the page, and its menu applies it', async ()
   const gallery = await GalleryPage.open(browser);
   const { page } = gallery;
   await page.getByRole('tab', { name: 'Whole notebooks' }).click();
-  await cardOf(gallery, 'Journey').getByText('Plan it').click();
+  // In a wide window a card lies beside the preview.
+  await page.setViewportSize({ width: 1900, height: 800 });
+  await cardOf(gallery, 'Journey').getByText('Plan it').dblclick({ delay: 50 });
   const editor = editorOf(gallery);
   await editor.getByRole('heading', { name: 'Tent' }).waitFor();
   await gallery.button('Travel diary').click();

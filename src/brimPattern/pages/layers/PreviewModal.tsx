@@ -34,7 +34,8 @@ export function PreviewModal() {
   const { title, templateId, templateType } = modalData;
   return (
     <div className={classNames(classes.modal, isMobile && classes.mobile, isModalClosing && classes.closing)}>
-      <div className={classes.backdrop} aria-hidden onClick={close} />
+      {/* A double click's second press belongs to the card that it has opened. */}
+      <div className={classes.backdrop} aria-hidden onClick={({ detail }) => detail < 2 && close()} />
       <div ref={dialog} role="dialog" aria-modal aria-label={title} tabIndex={-1} className={classes.window}>
         <TemplatePreviewPage
           {...{ title, templateId, templateType, isMobile }}
