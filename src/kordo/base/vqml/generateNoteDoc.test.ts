@@ -266,6 +266,11 @@ test.each(['span style="font-size: 24px"', 'font size="5"', 'ul><li style="font-
   },
 );
 
+test('text in a font that takes over its size has that of what stands around', () => {
+  const saved = save('<div style="font-size: 14px"><span style="font-size: inherit"><p>a</p></span></div>');
+  expect(saved).toContain('font-size: 14px');
+});
+
 test('the text of a table is aligned as the table says, whatever stands around', () => {
   const saved = (align: string) =>
     save(`<center><table style="text-align: ${align}"><tr><td>a</td></tr></table></center>`);

@@ -121,9 +121,13 @@ function wrapLooseText(parent: Element): void {
 /** The size that the element names, unless that depends on the size around it. */
 const ownSize = (element: Element) => /.*p[tx]$/.exec(styleValue(styleOf(element), 'font-size') ?? '')?.[0];
 
-/** The size of a font around lines is that of their text, and comes before one that is named further out. */
+/**
+ * The size of a font around lines is that of their text, and comes before one that is named further out, unless it
+ * depends on that.
+ */
 const namesSize = (element: Element) =>
-  element.hasAttribute('size') || !!styleValue(styleOf(element), 'font-size');
+  element.hasAttribute('size') ||
+  /(?:p[tx]|small|medium|large)$/.test(styleValue(styleOf(element), 'font-size') ?? '');
 
 const withoutSize = ({ declared: { 'font-size': _, ...declared }, indent }: Looks): Looks => ({
   declared,
