@@ -21,7 +21,7 @@ import {
   topElementOf,
 } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
-import { leadsAway } from '../page/leadsAway';
+import { leadsAway, textLength } from '../page/leadsAway';
 import { mailList } from '../page/mailList';
 import { sumOf } from '../page/sumOf';
 import { isLargePicture } from '../utils/waitingPicture';
@@ -158,6 +158,10 @@ function withTitle(article: Element): Element {
 // biome-ignore lint/performance/useDomNodeTextContent: pages carry scripts and data in their body.
 const shownLength = (element: Element) => (element as HTMLElement).innerText.length;
 
+/** Lists of other pages are long, too. */
+const lengthOutsideLinks = (element: Element) =>
+  shownLength(element) - sumOf(Array.from(queryAll(element, 'a')), textLength);
+
 /** How much of the article stands neither in its main part nor in those of the site, such as what it asks first. */
 function lengthBeside(article: Element, main: Element): number {
   const besides = `${menus()}, header, aside, [role=banner], [role=dialog]`;
@@ -177,7 +181,8 @@ function withinMain(article: Element): Element {
   if (!main?.offsetHeight || others.some(other => !contains(main, other)) || contains(main, article))
     return article;
   // Beside a conversation stand the beginnings of all others.
-  if (!contains(article, main)) return shownLength(main) > shownLength(article) ? main : article;
+  if (!contains(article, main))
+    return lengthOutsideLinks(main) > lengthOutsideLinks(article) ? main : article;
   if (article !== bodyOf(document) && !holdsSite(article, main, 0)) return article;
   const title = findTitle();
   if (title && introduces(article, title, main)) return article;

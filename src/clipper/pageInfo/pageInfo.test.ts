@@ -70,6 +70,7 @@ test('a conversation is chosen, not the list of others beside it', () => {
     return chooseArticle(found(document.getElementById('all') as Element), undefined, host()).article.id;
   };
   expect([choose(text.repeat(2)), choose('Tides')]).toEqual(['', 'all']);
+  expect(choose(`<a href="/x">${text}</a>`.repeat(9))).toBe('all');
 });
 
 test('an article that lies over the page is chosen, what asks something there is not', () => {
@@ -80,8 +81,10 @@ test('an article that lies over the page is chosen, what asks something there is
   };
   const story = `<article>${text.repeat(5)}</article>`;
   expect(choose(story)).toBe('div');
+  expect(choose(`${text.repeat(5)}<div role="article">So it does</div>`)).toBe('div');
   expect(choose(story, 'display:none')).toBe('main');
   expect(choose(`<p>${text.repeat(5)}</p><button>Accept</button>`)).toBe('main');
+  expect(choose(`<article>${text}<button>Subscribe</button></article>`.repeat(5))).toBe('main');
 });
 
 test('the article has the page’s title and what stands between the two, but not the whole page for it', () => {

@@ -71,14 +71,14 @@ const follows = (box: Element, title: Element | undefined) =>
   title?.compareDocumentPosition(box) === Node.DOCUMENT_POSITION_FOLLOWING;
 
 /** The page's foot may have many columns, but in one box. */
-function hasLikeElsewhere({ className, ownerDocument }: Element): boolean {
+function hasLikeElsewhere({ className, ownerDocument }: Element, least = 2): boolean {
   const likes = ownerDocument.getElementsByClassName(className);
-  return likes[0]?.parentElement !== likes[likes.length - 1]?.parentElement;
+  return likes.length >= least && likes[0].parentElement !== likes[likes.length - 1].parentElement;
 }
 
-/** A page has one head, above the title, and one foot: others are those of cards, letters and other parts of a text. */
+/** A page has one head, above the title, or one more for phones, and one foot: others are those of cards, letters and other parts of a text. */
 function namesWithin(box: Element, title: Element | undefined): string {
-  const isPartsHead = follows(box, title) || isInHead(box, title) || hasLikeElsewhere(box);
+  const isPartsHead = follows(box, title) || isInHead(box, title) || hasLikeElsewhere(box, 3);
   const names = isPartsHead ? namesOf(box).replace(/header/gi, '') : namesOf(box);
   const isPartsFoot = /foot/i.test(names) && !isMostlyLinks(box) && hasLikeElsewhere(box);
   return isPartsFoot ? names.replace(/foot/gi, '') : names;

@@ -422,6 +422,11 @@ test.each([
     8,
   ],
   [
+    'has the head of the page above it twice, once for phones',
+    `${'<div><div class="header"><a href="/">Paper</a> Twice</div></div>'.repeat(2)}<div><h1>Twice</h1>${tides.repeat(3)}</div>`,
+    4,
+  ],
+  [
     'lies over a list of others',
     `<main>${`<article>${other}</article>`.repeat(9)}</main>
       <div role="dialog" style="position:fixed;inset:0"><article>${tides.repeat(4)}</article></div>`,

@@ -220,9 +220,9 @@ function isEmptyDrawing(address: string): boolean {
   }
 }
 
-/** Blurred, or grey all over. */
+/** Blurred, or grey all over. Shops show a grey shirt or a phone called "Pixel" over what hovering shows. */
 const standsForAnother = (image: HTMLImageElement) =>
-  isPreview(image) || (placeholderNames.test(image.src.split(/[?#]/, 1)[0]) && !isPhoto.test(image.src));
+  isPreview(image) || /(?:placeholder[^/]*|\/gr[ae]y\.\w+)$/i.test(image.src.split(/[?#]/, 1)[0]);
 
 /** What stands for a picture lies behind it until that has come, and often stays there. */
 export function liesBehindAnother(element: Element): boolean {
@@ -236,9 +236,6 @@ export function liesBehindAnother(element: Element): boolean {
   if (place.width === 0) return false;
   return Array.from(isElement(box) ? queryAll<HTMLImageElement>(box, 'img') : []).some(other => {
     const { left, top } = other.getBoundingClientRect();
-    const isThere = Math.abs(left - place.left) < 2 && Math.abs(top - place.top) < 2;
-    // Shops keep a second picture there, which only hovering shows.
-    const isShown = isPictureToCome(other) || Number(computedStyleOf(other).opacity) > 0;
-    return isThere && isShown && !standsForAnother(other);
+    return !standsForAnother(other) && Math.abs(left - place.left) < 2 && Math.abs(top - place.top) < 2;
   });
 }
