@@ -17,7 +17,7 @@ export function property(name: string, attributes: XmlAttributes = {}, content?:
 /** Word processors refuse a file whose properties stand in another order, or twice. */
 const orders = {
   pPr: 'pStyle numPr pBdr shd spacing ind jc',
-  rPr: 'rStyle rFonts b i strike color sz szCs u shd vertAlign',
+  rPr: 'rStyle rFonts b bCs i iCs strike color sz szCs u shd vertAlign',
   tcPr: 'tcW gridSpan vMerge shd vAlign',
 };
 

@@ -32,8 +32,14 @@ export function wordText(text: unknown): string {
     .join('<w:tab/>');
 }
 
-export const wordRun = (list: readonly (Property | null)[], ...content: string[]): string =>
-  xml('w:r', {}, properties('rPr', list), ...content);
+/** Hebrew, Arabic, Hindi, Thai and their like: word processors have properties of their own for bold and italic there. */
+const complexScripts = /[\u0590-\u109f\u1780-\u17ff\ufb1d-\ufdff\ufe70-\ufefc]/;
+
+export function wordRun(list: readonly (Property | null)[], ...content: string[]): string {
+  const isComplex = complexScripts.test(content.join(''));
+  const own = ['b', 'i'].filter(name => isComplex && list.some(each => each?.name === name));
+  return xml('w:r', {}, properties('rPr', [...list, ...own.map(name => property(`${name}Cs`))]), ...content);
+}
 
 export const linkStyle = property('rStyle', { val: 'a5' });
 

@@ -73,6 +73,7 @@ test.each<[string, Node[], string | RegExp]>([
   ['blanks between runs', [p(['a ', marked('b', 'bold')])], '<w:t xml:space="preserve">a </w:t>'],
   ['whole half points', [p([sized(15)])], '<w:b/><w:sz w:val="23"/><w:szCs w:val="23"/>'],
   ['bold at 16 pixels', [p([sized(16)])], '<w:rPr><w:b/><w:sz w:val="24"/><w:szCs w:val="24"/></w:rPr>'],
+  ['bold Thai', [p([marked('ไทย', 'bold', 'italic')])], '<w:rPr><w:b/><w:bCs/><w:i/><w:iCs/></w:rPr>'],
   [
     'a colour in any notation',
     [p([marked('a', ['forecolor', { color: 'rgb(255, 0, 16)' }])])],
