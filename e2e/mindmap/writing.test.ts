@@ -1050,3 +1050,31 @@ test('on a Mac, a letter that is typed with Option begins a text like any other'
   await editor.press('"roda"');
   expect(await editor.shape()).toBe('Root(środa b)');
 });
+
+test.each(['mindmap', 'outline'] as const)(
+  'a Hebrew sentence with an English word is read from the right, while one writes it and later (%s)',
+  async view => {
+    const editor = await OutlinePage.load(browser);
+    const more = { outlineModeEnabled: view === 'outline' };
+    await editor.setup(root(node('a', { name: 'שלום world' })), 'windows', {}, more);
+    const isFromRight = () =>
+      editor.page.evaluate(() => {
+        const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+        const lefts: number[] = [];
+        while (texts.nextNode()) {
+          const text = texts.currentNode as Text;
+          if (!text.data.startsWith('שלום') || !text.parentElement!.checkVisibility()) continue;
+          const range = new Range();
+          for (const at of [0, 5]) {
+            range.setStart(text, at);
+            range.setEnd(text, at + 1);
+            lefts.push(range.getBoundingClientRect().left);
+          }
+        }
+        return lefts.at(-2)! > lefts.at(-1)!;
+      });
+    expect(await isFromRight()).toBe(true);
+    await write(editor, view, '.');
+    expect(await isFromRight()).toBe(true);
+  },
+);

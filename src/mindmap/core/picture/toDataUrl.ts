@@ -12,7 +12,7 @@ const margin = 50;
 
 /** What the page's style sheet gives the texts, for a picture that has none. */
 const textStyles =
-  '.node__content-text p,.node__content-text h1,.node__content-text h2,.node__content-text h3{margin:0}.node__content-text ul,.node__content-text ol{margin:0;padding-left:1.4em}.node__content-text blockquote{margin:0 0 0 1em}.node__content-text a{text-decoration:underline}';
+  '.node__content-text,.node__content-text :is(p,h1,h2,h3,li){unicode-bidi:plaintext}.node__content-text p,.node__content-text h1,.node__content-text h2,.node__content-text h3{margin:0}.node__content-text ul,.node__content-text ol{margin:0;padding-left:1.4em}.node__content-text blockquote{margin:0 0 0 1em}.node__content-text a{text-decoration:underline}';
 
 const handleHTagDefaultStyle = (): string =>
   Object.entries(HTagDefaultStyle)
