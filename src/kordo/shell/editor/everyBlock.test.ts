@@ -69,8 +69,9 @@ describe.each(featureBoxes)('a $type', kind => {
 
   test('has its texts', () => {
     const { menuText } = textKinds.blockMenu().find(({ name }) => name === type)!;
-    for (const texts of [en, zh_CN])
-      expect(Object.keys(texts)).toEqual(expect.arrayContaining([title, menuText, insert.hint ?? title]));
+    const missing = (texts: object) =>
+      [title, menuText, insert.hint ?? title].filter(key => !Object.hasOwn(texts, key));
+    expect({ en: missing(en), zh_CN: missing(zh_CN) }).toEqual({ en: [], zh_CN: [] });
   });
 });
 

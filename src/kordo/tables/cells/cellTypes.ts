@@ -1,4 +1,4 @@
-import type { CellOption } from '../../base/tables/cellTypeInfo';
+import { type CellOption, typingCellTypes } from '../../base/tables/cellTypeInfo';
 import type { DropRules } from '../shared/dropRules';
 
 export type CellType =
@@ -93,7 +93,7 @@ export interface CellTypeRecord extends DropRules {
   analyticsLabel: string;
 }
 
-type Flag = 'input' | 'deferred' | 'layer' | 'verify';
+type Flag = 'deferred' | 'layer' | 'verify';
 
 const record = (
   type: CellType,
@@ -108,7 +108,7 @@ const record = (
   title,
   titleLocalizationKey: text(key),
   data,
-  canInput: flags.includes('input'),
+  canInput: typingCellTypes.includes(type),
   deferredRender: flags.includes('deferred'),
   needViewContainer: flags.includes('layer'),
   needVerify: flags.includes('verify'),
@@ -116,13 +116,13 @@ const record = (
   ...drops,
 });
 
-const numeric: readonly Flag[] = ['input', 'layer', 'verify'];
+const numeric: readonly Flag[] = ['layer', 'verify'];
 const dates = { formats: dateFormatList, showTime: false };
 const degrees = { icon: [{ key: 'bulb' }], maxDegree: [1, 2, 3, 4, 5, 6, 7, 8, 9, 10], defaultDegree: 4 };
 
 /** Every type that a column can have, in the order in which they are offered. */
 export const cellTypeTable: readonly CellTypeRecord[] = [
-  record('text', '文本', 'text title', 'switch_to_text', null, ['input'], { blockedDropNodes: 'hr' }),
+  record('text', '文本', 'text title', 'switch_to_text', null, [], { blockedDropNodes: 'hr' }),
   record('number', '数字', 'number title', 'switch_to_number', { decimals: decimalList }, numeric),
   record('percent', '百分比', 'percent title', 'switch_to_percentage', { decimals: decimalList }, numeric),
   record(

@@ -1,4 +1,5 @@
 import { defineIcon, type IconSymbol } from '../../../common/ui/icons/iconSprite';
+import type { CellType } from '../cells/cellTypes';
 
 const icon = (name: string, drawing: string) => defineIcon(`smarttable-${name}`, drawing);
 const coin = (name: string, sign: string) => icon(name, `<circle cx="12" cy="12" r="8"/>${sign}`);
@@ -7,7 +8,7 @@ const page =
 const person = '<circle cx="12" cy="8.5" r="3.5"/><path d="M5 19.500c.5-4 3.2-6 7-6s6.5 2 7 6"/>';
 
 /** By the name of a column's type, or of its currency. */
-export const smartTableIcons: { readonly [name: string]: IconSymbol } = {
+export const smartTableIcons: Readonly<Record<CellType, IconSymbol> & Record<string, IconSymbol>> = {
   EURO: coin('EURO', '<path d="M15 9a3.5 3.5 0 10 0 6M7.5 11h5.500M7.5 13h5.5"/>'),
   RMB: coin('RMB', '<path d="M9 7.500l3 4 3-4M12 11.500v5M9.5 12h5M9.5 14.250h5"/>'),
   attachment: icon(
