@@ -63,7 +63,9 @@ export class Paste extends BasePlugin {
   override execCommand(_: string, given: PasteOptions): boolean {
     const editor = this.editor!;
     const { context } = editor;
-    if (!editor.getRange()) editor.selection.placeCursorAtEnd();
+    // A panel that closes with the caret in it leaves that on the page, where nothing can be written.
+    if (!editor.getFormField() && !editor.getRange()?.intersectsNode(editor.field))
+      editor.selection.placeCursorAtEnd();
     let options = normalizeOptions(given, context);
     const html = !options.matchStyle && !options.fromDrag && getValueType(options, MIME.TEXT_HTML);
     const own = html && context.copyPaste.taken?.formOf(html);

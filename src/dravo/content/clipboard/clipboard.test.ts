@@ -315,6 +315,17 @@ test.each([
   expect(editor.field.textContent).toBe('ab');
 });
 
+test('a paste after a panel has closed, of whose field the page keeps the caret, comes to the end', async () => {
+  await start(lines('|a'));
+  const panel = document.createElement('form');
+  const field = panel.appendChild(document.createElement('input'));
+  document.body.append(panel);
+  await userEvent.click(field);
+  panel.remove();
+  paste(plain('b'));
+  expect(savedWithCaret()).toBe(lines('ab|'));
+});
+
 test.each([
   [
     'nested lists',
