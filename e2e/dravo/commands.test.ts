@@ -184,6 +184,22 @@ test.each<[string, HostCall]>([
   await expect.poll(async () => (await host.sent('task')).at(-1)).toMatchObject({ data });
 });
 
+test('who picks a task’s day by a double click writes on in its title, and the task below stays', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  await host.show('<div><img src="x.png" style="-vq-tasks: a,b;" /></div>', { tasks: true });
+  const data = ['milk', 'bread'].map((title, i) => ({ id: 'ab'[i], title }));
+  await host.exec('task', { action: 'update', data });
+  const titles = page.locator('vq-components textarea');
+  await titles.first().click();
+  await page.keyboard.press('End');
+  await page.getByRole('button', { name: 'Due date' }).first().click();
+  await page.getByRole('button', { name: 'Tomorrow' }).dblclick({ delay: 50 });
+  await page.keyboard.type('!');
+  const written = () => titles.evaluateAll(all => all.map(title => (title as HTMLTextAreaElement).value));
+  expect(await written()).toEqual(['milk!', 'bread']);
+});
+
 test('who closes a panel writes on where they were, or at what they had searched for', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

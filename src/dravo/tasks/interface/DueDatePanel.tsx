@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { daysLater } from '../../base/dates/daysLater';
 import { noteLives } from '../../base/editor/noteLives';
+import { loc } from '../../base/l10n/loc';
 import classes from './tasks.module.css';
 
 interface DueDatePanelProps {
@@ -55,7 +56,14 @@ export function DueDatePanel({ top, date, onSelect, onClose }: DueDatePanelProps
     ['Tomorrow', () => daysLater(Date.now(), 1)],
   ];
   return (
-    <div ref={panel} tabIndex={-1} className={classes.datePanel} data-picker="">
+    <div
+      ref={panel}
+      role="dialog"
+      aria-label={loc.t('Due Date')}
+      tabIndex={-1}
+      className={classes.datePanel}
+      data-picker=""
+    >
       {choices.map(([text, value]) => (
         <button type="button" key={text} onClick={() => onSelect(value())}>
           {text}
