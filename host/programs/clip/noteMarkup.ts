@@ -8,7 +8,6 @@ export function readClip(markup: string): HTMLElement {
   const options = {
     RETURN_DOM: true,
     FORBID_TAGS: ['style', 'form'],
-    ADD_TAGS: ['vq-todo'],
     ALLOW_DATA_ATTR: false,
     ALLOW_UNKNOWN_PROTOCOLS: true,
   };
@@ -242,8 +241,6 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
       }
     } else if (node.nodeName === 'BR') {
       line += lineBreak;
-    } else if (node.nodeName === 'VQ-TODO') {
-      line += `<vq-todo checked="${node.getAttribute('checked') === 'true'}"/>`;
     } else if (node.nodeName === 'HR') {
       endLine(out);
       out.push('<hr/>');

@@ -141,7 +141,7 @@ test.each([
   ],
   [
     'so do those that their label says the kind of',
-    '<button aria-label="Address: Pier  3 "><div>Pier 3</div></button><button aria-label="Reply: to Jo">Reply</button>',
+    '<button aria-label="Address: Pier  3 "><div>Pier 3</div></button><button aria-label="Reply: to Jo">Reply</button><button aria-label="Size: 38">38</button>',
     '<span><div>Pier 3</div></span>',
   ],
   [
@@ -209,20 +209,11 @@ test.each([
     '<img src="" width="1" height="1"></img>',
   ],
   [
-    'tasks have their boxes, also those that pages put into a box beside the words; forms have none',
-    `<ul><li><input type="checkbox" checked> a</li><li><label><input type="checkbox"></label><div>b</div></li>
-     <li><input type="checkbox"></li><li>c <input type="checkbox"></li><li><input type="checkbox" hidden>d</li></ul><input type="checkbox">`,
-    `<ul><li><vq-todo checked="true"></vq-todo>a</li><li><div><vq-todo checked="false"></vq-todo>b</div></li>
-     <li><vq-todo checked="false"></vq-todo></li><li>c </li><li>d</li></ul>`,
-  ],
-  [
-    'bullets and numbers in a column of their own are in the line that they begin',
-    `<div style="display:flex"><div>•</div><div><b>a</b></div></div><div style="display:flex"><i>2</i><p>b</p></div>
-     <div style="display:flex"><i>12</i><p>votes</p></div><div style="display:flex"><i>🚲</i><p>5</p></div><div>–</div><div>d</div>
-     <div style="display:grid;grid-template-columns:9px 9px"><b>1.</b><p>c</p></div>`,
-    `<div><div><b><span>•</span> a</b></div></div><div><p><span>2</span> b</p></div>
-     <div><i>12</i><p>votes</p></div><div><p><span>🚲</span> 5</p></div><div>–</div><div>d</div>
-     <div><b>1.</b><p>c</p></div>`,
+    'tasks have their boxes as signs, forms have none',
+    `<ul><li><input type="checkbox" checked> a</li><li><label><input type="CheckBox">b</label></li>
+     <li>c <input type="checkbox"></li><li><input type="checkbox" hidden>d</li></ul><input type="checkbox">`,
+    `<ul><li>☑  a</li><li><span>☐ b</span></li>
+     <li>c </li><li>d</li></ul>`,
   ],
   [
     'marked text keeps its mark',
@@ -382,13 +373,14 @@ test('what the page hides stays out, the root apart', async () => {
   expect(await serialize(root)).toContain('<div><p>c</p><dl></dl></div>');
 });
 
-test('words for those who listen stay out, but for a picture’s', async () => {
+test('words for those who listen stay out, but for a picture’s and all that a cell says', async () => {
   const root = page(
-    '<div>10 <i class="small">minutes</i><b>minutes</b><i class="far">Menu</i><i class="small"><img src="#" alt="Ebb"></i></div>',
+    '<div>10 <i class="small">minutes</i><b>minutes</b><i class="far">Menu</i><i class="small"><img src="#" alt="Ebb"></i><table><tr><td><svg></svg><i class="small">Late</i></td></tr></table></div>',
     '.small{position:absolute;width:1px;height:1px;overflow:hidden} .far{position:absolute;left:-9999px}',
   );
   const clip = await serialize(root);
-  expect(clip.replace(/<[^>]*>/g, '')).toBe('10 minutes');
+  expect(clip.replace(/<[^>]*>/g, '')).toBe('10 minutesLate');
+  expect(clip).not.toMatch(/position[^>]*>Late/);
   expect(clip).toContain('<img');
 });
 
@@ -612,6 +604,14 @@ test('signs by which one shares a page leave no empty lists or items', async () 
   expect(await serialize(page(`<div>${heading}</div>`))).toContain('<h2>Ebb</h2>');
   const boat = '<li><i></i><span data-src="/boat.jpg" style="display:block;height:9px"></span></li>';
   expect(await serialize(page(`<ul>${boat}</ul>`))).toContain('<img src="http');
+});
+
+test('signs of icon fonts don’t leave their names', async () => {
+  const root = page(
+    '<p>a<b class="font">expand_more</b><b>&#xe601;</b> <i>icon</i></p>',
+    '.font{font-family:"Material Icons"}',
+  );
+  expect((await serialize(root)).replace(/<[^>]*>/g, '')).toBe('a icon');
 });
 
 test('a heading is one, also where the page sets a button behind it', async () => {

@@ -20,6 +20,7 @@ import { liesBehindAnother } from '../utils/waitingPicture';
 import { pictureAddress, transformAttribute } from './attributeText';
 import type { StyleMap } from './cascade';
 import { escapeAttr, escapeHTML } from './escape';
+import { isFontIcon } from './fontIcon';
 import { clippingProperties, formulaPart, isDrawnFormula, isHeardFormula, isNoFormulaPart } from './formula';
 import {
   addPicEmbeddedYoutubeVideo,
@@ -36,9 +37,9 @@ import { isListOfSigns } from './listOfSigns';
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution, shownFor } from './resolveStyle';
 import { keepsPlace, outsideRange, textInRange } from './selectedPart';
-import { isInGrid, signBefore } from './signBefore';
 import { styleAttribute } from './styleText';
-import { hidesTexts, isOnlyHeard, lengthOf } from './unseen';
+import { taskBox } from './taskBox';
+import { hidesTexts, isHeard, isOnlyHeard, lengthOf } from './unseen';
 import { attributeAllowed, isWithinLine, nodeAllowed, transformNode } from './vocabulary';
 import { WordGaps } from './WordGaps';
 
@@ -190,13 +191,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   const visited = new WeakSet<Node>();
   const gaps = new WordGaps();
   const whole = lengthOf(root);
-  /** It waits for the words that it stands before, or for the end of what both are in. */
-  let sign: { text: string; within: Frame } | undefined;
   let lastLine: Element | undefined;
-  const writeSign = () => {
-    text += sign?.text ?? '';
-    sign = undefined;
-  };
 
   const hidesTextsOf = (element: Element, map: StyleMap | undefined): boolean => {
     const isWithinHidden = stack[stack.length - 1]?.hidesTexts ?? false;
@@ -205,17 +200,12 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
 
   /** Applies the rules of a first visit: the element is dropped, replaced, or opened for its children. */
   const open = (element: Element): void => {
-    const before = element === root ? '' : signBefore(shown(element));
-    if (before) {
-      if (!range || !outsideRange(element, range)) sign = { text: before, within: stack[stack.length - 1] };
-      if (isInGrid(shown(element))) writeSign();
-      return;
-    }
+    if (!range || !outsideRange(element, range)) text += taskBox(shown(element));
     const formula = formulaPart(element);
     const name = formula?.name ?? transformNode(element);
     if (!nodeAllowed(name) || isUndrawn(element) || isNoFormulaPart(element) || liesBehindAnother(element))
       return;
-    if (isLineNumber(shown(element)) || isListOfSigns(element)) return;
+    if (isLineNumber(shown(element)) || isFontIcon(shown(element)) || isListOfSigns(element)) return;
     const isRoot = element === root;
     const isStray = !isRoot && !checkValidDlChild(element, name);
     if (isStray) {
@@ -267,7 +257,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
       addPicEmbeddedYoutubeVideo(element);
       style = resolveStyle(element, context);
       if (isHidden(element, style, isRoot) || isDrawnFormula(shown(element))) return;
-      if (isHeardFormula(shown(element)))
+      if (isHeardFormula(shown(element)) || isHeard(element))
         for (const property of clippingProperties) style.map?.delete(property);
       if (name === 'span' && style.map && !isRoot) keepLooksOfName(shown(element), style.map);
     }
@@ -311,7 +301,6 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     const top = stack[stack.length - 1];
     const child = nextChild(top);
     if (!child) {
-      if (sign?.within === top) writeSign();
       text += top.end;
       if (!top.isWithinLine) gaps.forget();
       lastLine = top.isLine ? top.element : undefined;
@@ -322,11 +311,8 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     visited.add(child);
     if (nodeType(child) === 3) {
       if (top.hidesTexts || (lastLine === previousSibling(child) && isUnseenBreak(shown(child)))) continue;
-      let part = textInRange(child, range);
-      if (sign) {
-        part = part.trimStart();
-        if (part) writeSign();
-      } else if (keepStyle && part) text += gaps.before(shown(child));
+      const part = textInRange(child, range);
+      if (keepStyle && part) text += gaps.before(shown(child));
       text += escapeHTML(part);
     } else if (nodeType(child) === 1 && childrenAllowed(top.element)) {
       open(child as Element);

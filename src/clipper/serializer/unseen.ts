@@ -21,13 +21,26 @@ export const isUnseen = (map: StyleMap): boolean =>
 /** Farther to the left than any slide that waits for its turn. */
 const leastAway = 5000;
 
-/** Texts for those who listen often say once more what stands beside them; a formula is there only in theirs. */
-export function isOnlyHeard(element: Element): boolean {
+/** Whether the page keeps the text out of sight, for those who listen. A formula is there only in theirs. */
+export function isHeard(element: Element): boolean {
   const { position, overflow, left } = computedStyleOf(element);
   if (position !== 'absolute' || queryFirst(element, 'math, img')) return false;
   const { width, height } = element.getBoundingClientRect();
   return Number.parseFloat(left) < -leastAway || (overflow === 'hidden' && width <= 1 && height <= 1);
 }
+
+/** Tables say "Yes" or "Late" by signs, which the clip doesn't have. */
+function saysAllOfCell(element: Element): boolean {
+  const cell = closest(element, 'td, th, dd');
+  return (
+    cell !== null &&
+    queryFirst(cell, 'input') === null &&
+    textContent(cell)?.trim() === textContent(element)?.trim()
+  );
+}
+
+/** Most such texts say once more what stands beside them. */
+export const isOnlyHeard = (element: Element) => isHeard(element) && !saysAllOfCell(element);
 
 const texts = 'h1, h2, h3, h4, h5, h6, p, table, pre, blockquote';
 

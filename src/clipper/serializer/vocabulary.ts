@@ -123,12 +123,15 @@ function framesPicture(button: Element): boolean {
   return first && first.width * first.height <= 1 && isPictureToCome(first) && !textContent(button)?.trim();
 }
 
-/** Places have their address and number on buttons, labelled "Phone: 01234 567": those say something, and do it. */
+/**
+ * Places have their address and number on buttons, labelled "Phone: 01234 567": those say something, and do it. Sizes to
+ * choose from and counts of likes are shorter, and colours have no number.
+ */
 function saysValue(button: Element): boolean {
   const [label, words] = [getAttribute(button, 'aria-label'), textContent(button)].map(
     text => text?.replace(/\s+/g, ' ').trim() ?? '',
   );
-  return words !== '' && /^[^:：]+[:：]\s*(.*)$/.exec(label)?.[1] === words;
+  return words.length > 5 && /\d/.test(words) && /^[^:：]+[:：]\s*(.*)$/.exec(label)?.[1] === words;
 }
 
 /** The name under which an element is written; its own name when it is to be dropped. */
