@@ -40,7 +40,7 @@ const pieces = [
     'small',
   ].map(name => `<p>one <${name}>two</${name}> three</p>`),
   '<p>a &lt;b&gt; &amp; "c"</p>',
-  '<p style="font-weight:700">one</p><p><span style="font-weight:600">two</span><span style="font-style:italic">three</span></p>',
+  '<p style="font-weight:700">one</p><p><span style="font-weight:600">two</span><span style="font-style:italic">three</span> 12<span style="vertical-align:super">99</span></p>',
   '<strong><p>one <i>two</i></p></strong><div style="font-weight:bold">three: <i style="font-weight:400">four</i> five<ul><li>six</li></ul></div>',
   '<b style="display:block">one</b>two<a style="display:block" href="http://b.test/">three</a>',
   '<ul style="font-weight:bold"><li><span style="position:absolute">1.</span>one</li></ul><i><b style="display:block">two</b><code>three</code></i>',

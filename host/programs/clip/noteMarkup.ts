@@ -254,10 +254,12 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
 
   /** An inline element around its texts. One that holds blocks stands around none, but links them. */
   const wrapped = (element: HTMLElement, out: string[]): void => {
-    const { fontStyle } = element.style;
+    const { fontStyle, verticalAlign } = element.style;
     const tags = [kept[element.nodeName]];
     if (isBold(element.style)) tags.push('b');
     if (fontStyle === 'italic') tags.push('i');
+    // Without it, a price of 12 and 99 cents would be 1299.
+    if (/^su[bp]/.test(verticalAlign)) tags.push(verticalAlign === 'sub' ? 'sub' : 'sup');
     const open = [...new Set(tags)].filter(Boolean).map(tag => `<${tag}>`);
     const close = open.map(tag => tag.replace('<', '</')).reverse();
     const isLink =
