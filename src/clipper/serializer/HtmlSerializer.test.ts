@@ -609,7 +609,7 @@ test('signs by which one shares a page leave no empty lists or items', async () 
 test('signs of icon fonts don’t leave their names', async () => {
   const root = page(
     '<p>a<b class="font">expand_more</b><b>&#xe601;</b> <i>icon</i></p>',
-    '.font{font-family:"Material Icons"}',
+    '.font{font-family:"Material Icons"} i{font-family:Lexicon}',
   );
   expect((await serialize(root)).replace(/<[^>]*>/g, '')).toBe('a icon');
 });

@@ -5,5 +5,7 @@ export function isFontIcon(element: Element): boolean {
   if (element.firstElementChild) return false;
   const name = textContent(element)?.trim() ?? '';
   if (/^[\ue000-\uf8ff]+$/.test(name)) return true;
-  return /^[a-z][a-z\d_]*$/.test(name) && /^[^,]*(?:icon|symbol)/i.test(computedStyleOf(element).fontFamily);
+  return (
+    /^[a-z][a-z\d_]*$/.test(name) && /^[^,]*\b(?:icons|symbols)\b/i.test(computedStyleOf(element).fontFamily)
+  );
 }
