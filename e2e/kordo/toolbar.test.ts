@@ -721,3 +721,37 @@ test('the media page shows the toolbar of the editor that it frames, for one not
   await page.keyboard.type('#');
   expect(await text.innerText()).toContain('#');
 });
+
+test('the media page lets go of the editors that its frame showed for earlier recordings', async () => {
+  const page = await servedMediaPage();
+  const place = page.locator('#top-menu-container');
+  await page.evaluate(() => Object.assign(window, { earlier: [] }));
+  for (let i = 0; i < 4; i++) {
+    await call(page.mainFrame(), 'setup', hello);
+    await place.getByRole('button', { name: 'Italic' }).hover();
+    await place.getByRole('tooltip').waitFor();
+    await page.evaluate(setup => {
+      const { MP, earlier } = window as any;
+      earlier.push(new WeakRef(MP.iframe().contentDocument));
+      MP.execCommand('setupMediaPage', setup);
+    }, recording);
+    await page.waitForFunction(() => {
+      const { MP, earlier } = window as any;
+      const { contentDocument, contentWindow } = MP.iframe();
+      return (
+        contentDocument !== earlier.at(-1).deref() &&
+        contentWindow.VQ &&
+        contentDocument.readyState === 'complete'
+      );
+    });
+    await call(page.mainFrame(), 'initializeKordo', { ...start, env: { client: 'mac' } });
+  }
+  const kept = async () => {
+    await page.requestGC();
+    return page.evaluate(
+      () => (window as any).earlier.filter((page: WeakRef<Document>) => page.deref()).length,
+    );
+  };
+  // The icons that the page shows come from one of them.
+  await expect.poll(kept).toBeLessThan(2);
+});

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useRef } from 'react';
+import { type KeyboardEvent, type MouseEvent, useInsertionEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { EventAction } from '../../../common/analytics/vocabulary';
 import type { Untie } from '../../../common/note/NoteLife';
@@ -142,8 +142,18 @@ function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
   buttons.at(next % buttons.length)?.focus();
 }
 
+/**
+ * React never stops listening to the element that it draws into, nor to the document that this is first in. In the
+ * parent's page both would hold this one for as long as that stays, whatever its frame shows by then.
+ */
+const ownPlace = parentToolbarPlace && document.createElement('div');
+
 /** The desktop toolbar above the note. One handler on it acts for all its controls. */
 export function TopToolbarContainer() {
+  useInsertionEffect(() => {
+    if (ownPlace) parentToolbarPlace?.append(ownPlace);
+    return () => ownPlace?.remove();
+  }, []);
   const container = useRef<HTMLDivElement>(null);
   const isDark = useStoreValue(state => Boolean(state.client.darkmode));
   const toolbar = (
@@ -160,11 +170,11 @@ export function TopToolbarContainer() {
       onDoubleClick={doubleClickHandler}
       onKeyDown={onKeyDown}
     >
-      <tooltipContainer.Provider value={parentToolbarPlace}>
+      <tooltipContainer.Provider value={ownPlace}>
         <TopToolbar />
       </tooltipContainer.Provider>
       <Submenu container={container} />
     </div>
   );
-  return parentToolbarPlace ? createPortal(toolbar, parentToolbarPlace) : toolbar;
+  return ownPlace ? createPortal(toolbar, ownPlace) : toolbar;
 }
