@@ -441,6 +441,23 @@ test('the bar of formats goes when one goes on in code, over which it stood', as
   await bar.waitFor({ state: 'detached' });
 });
 
+test('the pointer reaches a cell’s colours, though it crosses other entries on its way', async () => {
+  const editor = await open();
+  const { page } = editor;
+  const style = '--vq-type:smarttable;';
+  await editor.setup(
+    `<vq-note><table style="${style}"><tbody><tr><td><p>cell</p></td></tr></tbody></table></vq-note>`,
+  );
+  await page.getByText('cell').click();
+  await page.getByRole('button', { name: 'Edit cell' }).click();
+  await page.getByRole('menuitem', { name: 'Cell Background' }).click();
+  const colour = page.getByRole('menu').getByLabel('#0081c2');
+  const { x, y } = (await colour.boundingBox())!;
+  await page.mouse.move(x + 9, y + 9, { steps: 25 });
+  await page.mouse.click(x + 9, y + 9);
+  expect(await editor.content()).toContain('background-color:#0081c2');
+});
+
 test('in a narrow window a submenu stays inside, over its menu', async () => {
   const editor = await open();
   const { page } = editor;

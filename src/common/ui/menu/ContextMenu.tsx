@@ -154,6 +154,8 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
       className={`${classes.menu} ${enabled ? (place ? classes.active : classes.intro) : ''} ${menu.menuClassName ?? ''}`}
       style={place ?? { left: 0, top: 0 }}
       onContextMenu={event => event.preventDefault()}
+      // On its way to the open submenu the pointer crosses other entries, which would close that.
+      onMouseMoveCapture={event => hasOpenSubmenu() && event.movementX > 0 && event.stopPropagation()}
     >
       {shownEntries(items).map(({ entry, index }) => {
         if (entry.type === 'divider') return <hr key={index} className={classes.divider} />;
