@@ -154,6 +154,27 @@ test('a double click on an entry of a menu selects no word that stands below it'
   }
 });
 
+test('a double click on an entry of a menu presses no button of the toolbar that it covers', async () => {
+  const editor = await open();
+  const { page } = editor;
+  await page.setViewportSize({ width: 1400, height: 900 });
+  const style = '--vq-type:smarttable;';
+  await editor.setup(
+    `<vq-note><div>top</div><table style="${style}"><tbody><tr><td><p>cell</p></td></tr></tbody></table></vq-note>`,
+  );
+  await page.getByText('cell').dblclick();
+  await page.getByRole('button', { name: 'More', exact: true }).first().click();
+  const menu = page.getByRole('menu');
+  await menu.waitFor();
+  const { x, y } = (await page.getByRole('button', { name: 'Inline code' }).boundingBox())!;
+  await page.mouse.click(x + 9, y + 9);
+  await menu.waitFor({ state: 'detached' });
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await page.keyboard.type('!');
+  expect(await editor.content()).not.toContain('<code');
+});
+
 test('the block menu stays with its block while others write above it', async () => {
   const editor = await open();
   const { page } = editor;
