@@ -64,8 +64,8 @@ export class Paste extends BasePlugin {
     const editor = this.editor!;
     const { context } = editor;
     // A panel that closes with the caret in it leaves that on the page, where nothing can be written.
-    if (!editor.getFormField() && !editor.getRange()?.intersectsNode(editor.field))
-      editor.selection.placeCursorAtEnd();
+    const isOutside = !editor.getFormField() && !editor.getRange()?.intersectsNode(editor.field);
+    if (isOutside && !editor.returnToPlace()) editor.selection.placeCursorAtEnd();
     let options = normalizeOptions(given, context);
     const html = !options.matchStyle && !options.fromDrag && getValueType(options, MIME.TEXT_HTML);
     const own = html && context.copyPaste.taken?.formOf(html);

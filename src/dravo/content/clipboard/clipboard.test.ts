@@ -315,15 +315,20 @@ test.each([
   expect(editor.field.textContent).toBe('ab');
 });
 
-test('a paste after a panel has closed, of whose field the page keeps the caret, comes to the end', async () => {
-  await start(lines('|a'));
-  const panel = document.createElement('form');
-  const field = panel.appendChild(document.createElement('input'));
-  document.body.append(panel);
-  await userEvent.click(field);
-  panel.remove();
-  paste(plain('b'));
-  expect(savedWithCaret()).toBe(lines('ab|'));
+test('a paste comes where one was, or to the end, after a panel has closed of whose field the page keeps the caret', async () => {
+  const pasteAfterPanel = async () => {
+    const panel = document.createElement('form');
+    const field = panel.appendChild(document.createElement('input'));
+    document.body.append(panel);
+    await userEvent.click(field);
+    panel.remove();
+    paste(plain('b'));
+    return savedWithCaret();
+  };
+  await start(lines('a|', 'c'));
+  expect(await pasteAfterPanel()).toBe(lines('ab|', 'c'));
+  editor = await startEditor(`<vq-note>${lines('a', 'c')}</vq-note>`);
+  expect(await pasteAfterPanel()).toBe(lines('a', 'cb|'));
 });
 
 test.each([
