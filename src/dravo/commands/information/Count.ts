@@ -9,8 +9,11 @@ export interface TextCounts {
   lines: number;
 }
 
-/** A Chinese character is a word. What only says how the sign before it looks is none. */
-const word = /[\u4e00-\u9fa5]|(?:(?![\u4e00-\u9fa5]|\p{VS})[\p{L}\p{M}\p{N}'])+/gu;
+/**
+ * A Chinese character is a word. What only says how the sign before it looks is none. Persian words have letters that
+ * don't join (U+200C).
+ */
+const word = /[\u4e00-\u9fa5]|(?:(?![\u4e00-\u9fa5]|\p{VS})[\p{L}\p{M}\p{N}'\u200c])+/gu;
 
 export function countText(text: string): TextCounts {
   const lines = text.split('\n');

@@ -15,6 +15,7 @@ test.each([
   ['a\n\nb', 2, 2, 2, 2, 3],
   ['😀', 0, 2, 2, 1, 1],
   ['đẹp мир ❤️', 2, 8, 10, 1, 1],
+  ['می\u200cخواهم', 1, 8, 8, 1, 1],
 ])('the counts of %j', (text, words, charsWithoutSpaces, charsWithSpaces, paragraphs, lines) => {
   expect(countText(text)).toEqual({ words, charsWithoutSpaces, charsWithSpaces, paragraphs, lines });
 });

@@ -24,7 +24,7 @@ describe('counting', () => {
     ['Hello, world', { words: 2, charsWithSpaces: 12, charsWithoutSpaces: 11, paragraphs: 1, lines: 1 }],
     ['你好ab', { words: 3, charsWithSpaces: 4 }],
     ["don't e-mail", { words: 3 }],
-    ['Tiếng Vie\u0323\u0302t, नमस्ते мир ❤️', { words: 4 }],
+    ['Tiếng Vie\u0323\u0302t, नमस्ते мир ❤️ می\u200cخواهم', { words: 5 }],
     ['a\u200b\ufeffb', { words: 1, charsWithSpaces: 2 }],
   ])('counts %j', (text, expected) =>
     expect(countText(schema.node('doc', null, [p(text)]))).toMatchObject(expected),

@@ -35,8 +35,8 @@ const isControl = (unit: number) =>
   unit < 0x20 || (unit >= 0x7f && unit <= 0x9f) || unit === 0x200b || unit === 0xfeff;
 /** A word by itself. */
 const isCjk = (unit: number) => unit >= 0x4e00 && unit <= 0x9fa5;
-/** Not what only says how a sign before it looks. */
-const letter = /(?!\p{VS})[\p{L}\p{M}\p{N}]/u;
+/** Not what only says how a sign before it looks. Persian words have letters that don't join (U+200C). */
+const letter = /(?!\p{VS})[\p{L}\p{M}\p{N}\u200c]/u;
 const isWordCharacter = (unit: number) =>
   (unit >= 0x30 && unit <= 0x39) ||
   (unit >= 0x41 && unit <= 0x5a) ||
