@@ -202,27 +202,6 @@ test('on a phone, a word that is composed right after a picture has come stands 
   await expect.poll(() => textOf(editor)).toBe('ab*你cd');
 });
 
-test.each([
-  ['many wo<b>rl</b>d two', 'worid', 'woxid'],
-  ['many ti<b>eng</b> two', 'tiêng', 'tiếng'],
-  ['many m<b>eter</b> two', 'm', 'mi'],
-])(
-  'in %s, whose word has two formats, Android’s keyboard rewrites that word alone',
-  async (line, ...words) => {
-    const editor = await openClient(browser, 'android');
-    const keyboard = await editor.page.context().newCDPSession(editor.page);
-    await open(editor, `<div>${line}</div>`, 'two formats');
-    await select(editor.page, text(8, 8));
-    const [first, last] = words;
-    const end = first.length;
-    const word = { selectionStart: end, selectionEnd: end, replacementStart: 5, replacementEnd: 10 };
-    await keyboard.send('Input.imeSetComposition', { text: first, ...word });
-    await write(keyboard, last);
-    await keyboard.send('Input.insertText', { text: last });
-    await expect.poll(() => textOf(editor)).toBe(`many${last}two`);
-  },
-);
-
 test.each(['win', 'android'])('a composed word has the format of its place: %s', async client => {
   const editor = await openClient(browser, client);
   const keyboard = await editor.page.context().newCDPSession(editor.page);

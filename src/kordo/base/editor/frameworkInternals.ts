@@ -39,13 +39,7 @@ interface ViewInternals {
     mouseSelecting: object | null;
   };
   focused: boolean;
-  domObserver: {
-    lastChangedTextNode: globalThis.Node | null;
-    started: boolean;
-    start(): void;
-    stop(): void;
-    forceFlush(always?: boolean): void;
-  };
+  domObserver: { started: boolean; start(): void; stop(): void; forceFlush(always?: boolean): void };
   /** The framework keeps its own, smaller record in the same place. */
   dragging: DragRecord | null;
   domSel: { range: PageRange; readRange(): PageRange; onSelectionChange(): void; sync(): void };
@@ -143,38 +137,6 @@ export function keepLineInPlace(
     Reflect.deleteProperty(block, 'matchesNode');
     Reflect.deleteProperty(block, 'update');
   }
-}
-
-interface DrawnText {
-  node: Node;
-  nodeDOM: Text;
-  update(node: Node, outer: unknown, inner: unknown, view: EditorView & { trackWrites: unknown }): boolean;
-}
-
-/**
- * The view writes a changed text whole: a word that is composed in it would begin at the text's start from then on, and
- * its next letter take the words before it along. Here what they share stays.
- */
-export function keepComposedWord(view: EditorView, draw: () => void): void {
-  const { docView } = inside<{ docView: { constructor: { create(...of: unknown[]): DrawnText } } }>(view);
-  const drawn = docView.constructor.create(undefined, view.state.schema.text(' '), [], null, view, 0);
-  const kind: DrawnText = Object.getPrototypeOf(drawn);
-  const { update } = kind;
-  kind.update = function (node, outer, inner, within) {
-    const { data } = this.nodeDOM;
-    const { text = '' } = node;
-    if (text !== data && node.sameMarkup(this.node)) {
-      let same = 0;
-      while (same < data.length && data[same] === text[same]) same++;
-      this.nodeDOM.replaceData(same, data.length, text.slice(same));
-      if (within.trackWrites === this.nodeDOM) within.trackWrites = null;
-    }
-    return update.call(this, node, outer, inner, within);
-  };
-  // Of two texts beside the caret, the view would take the one that has changed last, though only its blank did.
-  inside<ViewInternals>(view).domObserver.lastChangedTextNode = getSelection()!.focusNode;
-  draw();
-  kind.update = update;
 }
 
 export const isPressed = (view: EditorView): boolean => Boolean(inside<ViewInternals>(view).input.mouseDown);

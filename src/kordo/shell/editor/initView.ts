@@ -13,7 +13,6 @@ import { followChange } from '../../base/document/keptRanges';
 import { isInOneTextblock } from '../../base/document/places';
 import {
   isPressed,
-  keepComposedWord,
   leaveCaretToPerson,
   PageParser,
   showSelection,
@@ -237,9 +236,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       partLoss(tr);
       const { state: next, transactions } = beginAtChange(this, tr).applyTransaction(tr);
       this.someProp('beforeDraw', tell => tell(this, next));
-      const draw = () => this.updateState(next);
-      if (tr.getMeta('composition')) keepComposedWord(this, draw);
-      else draw();
+      this.updateState(next);
       for (const change of transactions) followChange(this, change);
       endWaitingForResource(this, tr);
       editor.maybeStyleChangedNotification();
