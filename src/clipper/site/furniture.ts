@@ -76,7 +76,10 @@ function hasLikeElsewhere({ className, ownerDocument }: Element, least = 2): boo
   return likes.length >= least && likes[0].parentElement !== likes[likes.length - 1].parentElement;
 }
 
-/** A page has one head, above the title, or one more for phones, and one foot: others are those of cards, letters and other parts of a text. */
+/**
+ * A page has one head above the title, or one more for phones, and one foot: others are those of cards, letters and
+ * other parts of a text.
+ */
 function namesWithin(box: Element, title: Element | undefined): string {
   const isPartsHead = follows(box, title) || isInHead(box, title) || hasLikeElsewhere(box, 3);
   const names = isPartsHead ? namesOf(box).replace(/header/gi, '') : namesOf(box);

@@ -3,7 +3,10 @@ import type { NoteLife } from '../note/NoteLife';
 /** A second press within this time belongs to the first. */
 const doublePress = 400;
 
-/** What moves the text waits for the end of a press on it: a word pressed twice, or a hand that shakes, would select others. */
+/**
+ * What moves the text waits for the end of a press on it: a word that is pressed twice would select another one, and so
+ * would a hand that shakes.
+ */
 export class TextPress {
   private until = 0;
 

@@ -17,6 +17,7 @@ import { HostRequest } from '../HostRequest';
 import { insertCardAtCaret, insertCardBelow, replaceWithCard } from '../insertCard';
 
 const isBookmark = (name: string | undefined) => name === 'bookmark';
+
 interface Card {
   href?: string;
   hash?: string;
