@@ -22,6 +22,9 @@ export class UndoRedo extends BasePlugin {
   private steps = 0;
   readonly place = new WritingPlace();
   private room: 'being made' | 'made' | null = null;
+  private lastKey = '';
+  /** A key deletes on where it has just deleted. */
+  private deletesOn = false;
   /** A command runs while a word is composed. Only if it changes the note it parts the word from what follows. */
   private isWordWhole = false;
 
@@ -68,6 +71,7 @@ export class UndoRedo extends BasePlugin {
       this.running -= 1;
       if (!this.isWordWhole) this.updateCurrentState_();
       else if (!this.running) this.isWordWhole = false;
+      this.deletesOn = false;
       this.place.note();
     });
     editor.on('change', ({ isByOthers }) => {
@@ -95,6 +99,20 @@ export class UndoRedo extends BasePlugin {
     if (!command || !this.editor?.field.contains(event.target as Node)) return;
     event.preventDefault();
     this.editor.execCommand(command);
+  }
+
+  /** What a key deletes in a row is one step: held down, it would soon push all others out of the history. */
+  override handleKeyDown({ key }: KeyboardEvent): void {
+    this.deletesOn = /^(?:Backspace|Delete)$/.test(key) && key === this.lastKey && !this.place.isLeft();
+    this.lastKey = key;
+  }
+
+  override handleInputMethodKey(): void {
+    this.lastKey = '';
+  }
+
+  override handleKeyUp(): void {
+    this.deletesOn = false;
   }
 
   /** The browser tells of these keys only while it has a step of its own to take. */
@@ -193,7 +211,7 @@ export class UndoRedo extends BasePlugin {
 
   /** Whether the running step goes on, whatever else begins. */
   get goesOn(): boolean {
-    return this.room !== null;
+    return this.room !== null || this.deletesOn;
   }
 
   /** Within a function whose changes are one step. */

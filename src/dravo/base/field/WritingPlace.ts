@@ -18,7 +18,7 @@ export class WritingPlace {
 
   /** Others' changes may make the line anew: run after that, the answer notes the place again if one was still there. */
   hold(): () => void {
-    const isLeft = this.isLeft(false);
+    const isLeft = this.isLeft();
     return () => isLeft || this.note();
   }
 
@@ -31,7 +31,7 @@ export class WritingPlace {
     return wasFormat || ownSteps.test(inputType) || this.isLeft(mayStretch && inputType.startsWith('delete'));
   }
 
-  private isLeft(mayStretch: boolean): boolean {
+  isLeft(mayStretch = false): boolean {
     const { last } = this;
     const now = currentRange();
     if (!last || !now || !(now.collapsed || mayStretch)) return true;

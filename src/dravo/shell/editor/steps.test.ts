@@ -76,6 +76,15 @@ test.each<[string, () => Promise<unknown>, string[]]>([
     },
     ['on twoc', 'on two', 'one two'],
   ],
+  [
+    'all that a key held down deletes',
+    async () => {
+      await press('ab');
+      await userEvent.click(editor.field.lastElementChild!);
+      await press('{End}{Backspace>6/}');
+    },
+    ['one', 'oneab two', 'one two'],
+  ],
   ['text behind an arrow', () => press('ab{ArrowLeft}c'), ['oneacb two', 'oneab two', 'one two']],
   [
     'Enter over lines',
