@@ -78,6 +78,26 @@ test.each([
   expect(shown.trim()).toBe(expected);
 });
 
+test.each([
+  ['ArrowLeft', 'ef', 'ab [ cd X ] yz'],
+  ['ArrowRight', 'cd', 'ab [ X ef ] yz'],
+])('Shift and %s held down in a cell reach its edge, and no other cell', async (arrow, word, expected) => {
+  host = await DravoShellPage.open(browser);
+  const { keyboard } = host.page;
+  await host.show(lines('ab') + table + lines('yz'));
+  await host.page.getByText(word, { exact: true }).click();
+  await keyboard.press(arrow === 'ArrowLeft' ? 'End' : 'Home');
+  await keyboard.down('Shift');
+  for (let time = 0; time < 6; time++) {
+    await keyboard.down(arrow);
+    await drawn();
+  }
+  for (const key of [arrow, 'Shift']) await keyboard.up(key);
+  for (const key of ['Backspace', 'X']) await keyboard.press(key);
+  const shown = (await host.saved())!.replace(/<table[^>]*>/, ' [ ').replace('</table>', ' ] ');
+  expect(shown.replace(/(\s|<[^>]*>)+/g, ' ').trim()).toBe(expected);
+});
+
 test('a letter takes the lines to which one draws on after a triple click, and nothing below them', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

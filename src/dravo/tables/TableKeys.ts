@@ -84,8 +84,8 @@ export class TableKeys extends BasePlugin {
   /** How far to the right the caret stood when it began to move up or down outside the tables. */
   private caretX: number | null = null;
   private tableOffsets: number[] | null = null;
-  /** A key is extending the selection by a word or a paragraph. */
-  private selectsWords = false;
+  /** A key that selects word by word, or is held down, easily reaches past the cell. */
+  private mayGoTooFar = false;
 
   constructor() {
     super('dravo.listeners.TableKeys');
@@ -117,7 +117,7 @@ export class TableKeys extends BasePlugin {
     this.lastKeyState = null;
     const isArrow = event.key.startsWith('Arrow');
     const extendsSelection = isArrow && event.shiftKey;
-    this.selectsWords = extendsSelection && (event.altKey || event.ctrlKey);
+    this.mayGoTooFar = extendsSelection && (event.altKey || event.ctrlKey || event.repeat);
     this.arrow = isArrow && !event.shiftKey ? event.key : null;
     const [table, cell] = [getActive(), getActiveCell()];
     const range = !cell && /Up|Down/.test(this.arrow ?? '') && editor.getRange();
@@ -285,9 +285,9 @@ export class TableKeys extends BasePlugin {
   }
 
   private followSelection(range: Range): void {
-    const { selectsWords } = this;
-    this.selectsWords = false;
-    if (selectsWords && !exists() && stayInCell()) return;
+    const { mayGoTooFar } = this;
+    this.mayGoTooFar = false;
+    if (mayGoTooFar && !exists() && stayInCell()) return;
     const key = this.lastKeyState;
     this.lastKeyState = null;
     const state = processRange(
