@@ -22,8 +22,8 @@ export class UndoRedo extends BasePlugin {
   private steps = 0;
   readonly place = new WritingPlace();
   private room: 'being made' | 'made' | null = null;
-  private lastKey = '';
-  /** A key deletes on where it has just deleted. */
+  private hasDeleted = false;
+  /** What is deleted letter by letter is one step: a key held down would soon push all others out of the history. */
   private deletesOn = false;
   /** A command runs while a word is composed. Only if it changes the note it parts the word from what follows. */
   private isWordWhole = false;
@@ -45,6 +45,7 @@ export class UndoRedo extends BasePlugin {
     let isReplacing = false;
     editor.listen(editor.field, 'beforeinput', (event: InputEvent) => {
       isReplacing = event.inputType === 'deleteByComposition';
+      if (!event.inputType.startsWith('delete')) this.hasDeleted = false;
       // The keyboard selects the word that it corrects: brought back so, the next letter would delete it.
       const isCorrected = event.inputType === 'insertReplacementText';
       if (isReplacing || this.place.isNew(event, editor.config.implicitBackspace))
@@ -62,7 +63,10 @@ export class UndoRedo extends BasePlugin {
       // A column follows the pointer for a while: the pause after the last letter doesn't part that.
       if (!this.goesOn) clearTimeout(this.timer);
     });
-    editor.on('beforeexeccommand', () => {
+    editor.on('beforeexeccommand', ({ command, value }) => {
+      const deletes = command === 'delete' && value === undefined;
+      this.deletesOn = deletes && this.hasDeleted && !this.place.isLeft();
+      this.hasDeleted = deletes;
       if (!this.running && editor.context.isComposing) this.isWordWhole = true;
       else this.updateCurrentState_();
       this.running += 1;
@@ -99,20 +103,6 @@ export class UndoRedo extends BasePlugin {
     if (!command || !this.editor?.field.contains(event.target as Node)) return;
     event.preventDefault();
     this.editor.execCommand(command);
-  }
-
-  /** What a key deletes in a row is one step: held down, it would soon push all others out of the history. */
-  override handleKeyDown({ key }: KeyboardEvent): void {
-    this.deletesOn = /^(?:Backspace|Delete)$/.test(key) && key === this.lastKey && !this.place.isLeft();
-    this.lastKey = key;
-  }
-
-  override handleInputMethodKey(): void {
-    this.lastKey = '';
-  }
-
-  override handleKeyUp(): void {
-    this.deletesOn = false;
   }
 
   /** The browser tells of these keys only while it has a step of its own to take. */
