@@ -132,7 +132,7 @@ export class TableKeys extends BasePlugin {
     if (['Backspace', 'Delete'].includes(event.key) || isUnnamed(event)) return false;
     if (exists(table) && this.pressInSelection(event, table, cell)) return takeEvent(event);
     if (event.key === 'Tab' && !this.isInList()) {
-      this.goToCell(cell, event.shiftKey);
+      this.goToCell(cell, event);
       return takeEvent(event);
     }
     if (isArrow) this.lastKeyState = createKeyState(table, cell, event);
@@ -158,7 +158,7 @@ export class TableKeys extends BasePlugin {
       editor.selection.selectStart(cell);
     } else if (event.key === 'Tab') {
       clear();
-      this.goToCell(cell, event.shiftKey);
+      this.goToCell(cell, event);
     } else if (event.shiftKey && event.key.startsWith('Arrow')) {
       const focus = navigatedFocusSelectionCell(createKeyState(table, cell, event));
       if (focus) {
@@ -229,9 +229,10 @@ export class TableKeys extends BasePlugin {
     return [anchorNode, focusNode].every(node => closest(node, 'li, td, th')?.matches('li'));
   }
 
-  private goToCell(cell: Cell, back: boolean): void {
+  /** Held down, Tab only goes to the last cell: it would add rows without end. */
+  private goToCell(cell: Cell, { shiftKey: back, repeat }: KeyboardEvent): void {
     let target = back ? prevCell(cell, true) : nextCell(cell, true);
-    if (!target && !back) {
+    if (!target && !back && !repeat) {
       this.editor!.execCommand('inserttablerow', 'after');
       target = nextCell(cell, true);
     }

@@ -193,6 +193,8 @@ test('Tab, and Shift and Tab, go from cell to cell, and on into a new row', asyn
   expect(getActive()).toBe(table);
   await userEvent.keyboard('{Tab}1{Tab}2{Tab}3{Shift>}{Tab}{Tab}{/Shift}4');
   expect(grid(table)).toEqual(['ab', 'c4', '23']);
+  await userEvent.keyboard('{Tab>9/}5');
+  expect(grid(table)).toEqual(['ab', 'c4', '25']);
 });
 
 test.each([
