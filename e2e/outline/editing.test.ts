@@ -958,3 +958,14 @@ test.each([
   await outline.exec('paste', clipboard);
   await expect.poll(written).toBe(html);
 });
+
+test('who holds an arrow key down in a long outline, on a device that is slower than the key, writes on there', async () => {
+  const rows = Array.from({ length: 90 }, (_, i) => node(`n${i}`));
+  const outline = await OutlinePage.open(browser, root(...rows));
+  await outline.write('n0');
+  const { keyboard } = outline.page;
+  await Promise.all(rows.map(() => keyboard.down('ArrowDown')));
+  await keyboard.up('ArrowDown');
+  await outline.press('"!"');
+  expect(await outline.shape()).toContain('!');
+});

@@ -197,6 +197,15 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
     return () => changes.current?.disconnect();
   }, [editor]);
 
+  const isDrawn = useRef(false);
+  useEffect(() => {
+    // Keys that wait already come before it.
+    const timer = setTimeout(() => {
+      isDrawn.current = true;
+    });
+    return () => clearTimeout(timer);
+  }, []);
+
   // The same function as long as it can be: with another, the editor listens anew.
   const onBeforeInput = useCallback(
     (event: InputEvent) => {
@@ -211,6 +220,12 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
   );
 
   const onKeyDown = (event: KeyboardEvent) => {
+    // A held key may open text after text. Where it is faster than the page, it waits for that: else it would go on
+    // when it is let go, and after fifty texts the page would give up drawing them.
+    if (event.repeat && !isDrawn.current) {
+      event.preventDefault();
+      return;
+    }
     if (noteMode === 'flowchart' && !isHotkey('shift?+cmd+z', event)) event.stopPropagation();
     // A keyboard that lets Tab through is done with its word.
     if (event.key === 'Tab' && event.keyCode !== inputMethodKey) finishComposing(editor);
