@@ -474,7 +474,9 @@ test('the pointer reaches a cell’s colours, though it crosses other entries on
   await page.getByRole('menuitem', { name: 'Cell Background' }).click();
   const colour = page.getByRole('menu').getByLabel('#0081c2');
   const { x, y } = (await colour.boundingBox())!;
-  await page.mouse.move(x + 9, y + 9, { steps: 25 });
+  const entry = (await page.getByRole('menuitem', { name: 'Cell Background' }).boundingBox())!;
+  await page.mouse.move(entry.x + 50, y + 9, { steps: 9 });
+  await page.mouse.move(x + 9, y + 9, { steps: 9 });
   await page.mouse.click(x + 9, y + 9);
   expect(await editor.content()).toContain('background-color:#0081c2');
 });

@@ -16,6 +16,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
   const element = useRef<HTMLDivElement>(null);
   const entryKeys = useRef<EntryKeys>(undefined);
   const focusedBefore = useRef<HTMLElement>(null);
+  const crossing = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [place, setPlace] = useState<MenuPlace>();
   const [focusedItem, setFocusedItem] = useState<number | null>(null);
   const [activeSubmenu, setActiveSubmenu] = useState<string | null>(null);
@@ -31,9 +32,16 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
     menu.onClose?.(chosen);
   };
   const focusEntry = (index: number | null) => {
+    clearTimeout(crossing.current);
     if (index === null || index === focusedItem) return;
     closeSubmenu();
     setFocusedItem(index);
+  };
+  /** On its way to the open submenu the pointer crosses other entries: one that it rests on closes that. */
+  const pointAt = (index: number) => {
+    if (!hasOpenSubmenu()) return focusEntry(index);
+    clearTimeout(crossing.current);
+    crossing.current = setTimeout(() => focusEntry(index), 150);
   };
   const choose = (index: number, ...values: [value?: unknown, extra?: unknown]) => {
     // A key both chooses by itself and clicks the button that has the focus.
@@ -134,6 +142,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
     body.addEventListener('focusin', onFocus);
     window.addEventListener('resize', followWindow);
     return () => {
+      clearTimeout(crossing.current);
       body.removeEventListener('keydown', onKey);
       body.removeEventListener('mousedown', onPress);
       body.removeEventListener('focusin', onFocus);
@@ -154,8 +163,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
       className={`${classes.menu} ${enabled ? (place ? classes.active : classes.intro) : ''} ${menu.menuClassName ?? ''}`}
       style={place ?? { left: 0, top: 0 }}
       onContextMenu={event => event.preventDefault()}
-      // On its way to the open submenu the pointer crosses other entries, which would close that.
-      onMouseMoveCapture={event => hasOpenSubmenu() && event.movementX > 0 && event.stopPropagation()}
+      onMouseLeave={() => clearTimeout(crossing.current)}
     >
       {shownEntries(items).map(({ entry, index }) => {
         if (entry.type === 'divider') return <hr key={index} className={classes.divider} />;
@@ -169,7 +177,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
           entry,
           isFocused: enabled && focusedItem === index,
           keys: entryKeys,
-          focus: () => focusEntry(index),
+          pointAt: () => pointAt(index),
           choose: (value?: unknown, ...extra: [unknown?]) => choose(index, value, ...extra),
         };
         if (entry.type === 'colorpicker')
@@ -180,6 +188,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
             {...shared}
             className={menu.menuItemClassName}
             style={menu.menuItemStyle}
+            focus={() => focusEntry(index)}
             isOpen={focusedItem === index && hasOpenSubmenu()}
             open={target => openSubmenu(index, target)}
           />

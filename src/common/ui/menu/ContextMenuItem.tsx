@@ -10,13 +10,15 @@ export interface EntryProps {
   isFocused: boolean;
   /** The focused entry puts its handler here. */
   keys: RefObject<EntryKeys | undefined>;
-  focus: () => void;
+  /** The pointer moves over it. */
+  pointAt: () => void;
   choose: (value?: unknown, extra?: unknown) => void;
 }
 
 interface ItemProps extends EntryProps {
   className?: string;
   style?: CSSProperties;
+  focus: () => void;
   /** Its submenu is open. */
   isOpen: boolean;
   open: (entry: Element) => void;
@@ -45,6 +47,7 @@ export function ContextMenuItem({
   entry,
   isFocused,
   keys,
+  pointAt,
   focus,
   choose,
   isOpen,
@@ -86,13 +89,11 @@ export function ContextMenuItem({
       style={style}
       // A menu that a key opens may come up under a pointer that rests, and its keys are for what they have chosen.
       onMouseMove={() => {
-        focus();
-        if (hasSubmenu && !isOpen) timer.current ??= setTimeout(() => open(element.current!), 200);
-      }}
-      onMouseLeave={() => {
+        pointAt();
         clearTimeout(timer.current);
-        timer.current = undefined;
+        if (hasSubmenu && !isOpen) timer.current = setTimeout(() => open(element.current!), 200);
       }}
+      onMouseLeave={() => clearTimeout(timer.current)}
       onClick={() => {
         focus();
         activate();

@@ -16,7 +16,7 @@ export function MenuColorPicker({
   entry,
   isFocused,
   keys,
-  focus,
+  pointAt,
   choose,
   isDark,
 }: EntryProps & { isDark: boolean }) {
@@ -78,7 +78,7 @@ export function MenuColorPicker({
               .join(' ')}
             style={{ backgroundColor: colour }}
             onMouseMove={() => {
-              focus();
+              pointAt();
               setFocused(index);
             }}
             onClick={() => pick(index)}
