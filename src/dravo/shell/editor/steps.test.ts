@@ -77,11 +77,11 @@ test.each<[string, () => Promise<unknown>, string[]]>([
     ['on twoc', 'on two', 'one two'],
   ],
   [
-    'all that a key held down deletes',
+    'what is deleted letter by letter',
     async () => {
       await press('ab');
       await userEvent.click(editor.field.lastElementChild!);
-      await press('{End}{Backspace>6/}');
+      await press(`{End}${'{Backspace}'.repeat(6)}`);
     },
     ['one', 'oneab two', 'one two'],
   ],
