@@ -290,6 +290,11 @@ export class Editor extends EditableField {
     return true;
   }
 
+  /** For what the app puts into the note: a panel that has taken the caret along leaves it where nothing can be written. */
+  returnToPlaceOrEnd(): void {
+    if (!this.returnToPlace()) this.selection.placeCursorAtEnd();
+  }
+
   leaveEditMode(force = false): void {
     const { field, config } = this;
     if (!this.readOnly && force !== true && !(this.inEditMode() && !config.stayInEditMode)) return;

@@ -63,9 +63,8 @@ export class Paste extends BasePlugin {
   override execCommand(_: string, given: PasteOptions): boolean {
     const editor = this.editor!;
     const { context } = editor;
-    // A panel that closes with the caret in it leaves that on the page, where nothing can be written.
-    const isOutside = !editor.getFormField() && !editor.getRange()?.intersectsNode(editor.field);
-    if (isOutside && !editor.returnToPlace()) editor.selection.placeCursorAtEnd();
+    if (!editor.getFormField() && !editor.getRange()?.intersectsNode(editor.field))
+      editor.returnToPlaceOrEnd();
     let options = normalizeOptions(given, context);
     const html = !options.matchStyle && !options.fromDrag && getValueType(options, MIME.TEXT_HTML);
     const own = html && context.copyPaste.taken?.formOf(html);

@@ -112,8 +112,7 @@ export class Resources extends SingleCommand {
   private enterEditMode(): void {
     const editor = this.editor!;
     editor.enterEditMode({ range: true, focus: false });
-    if (!editor.field.contains(editor.getRange()?.startContainer ?? null))
-      editor.selection.placeCursorAtEnd();
+    editor.returnToPlaceOrEnd();
     editor.enterEditMode();
   }
 
@@ -142,8 +141,7 @@ export class Resources extends SingleCommand {
     const editor = this.editor!;
     const { justify, beforeRef, afterRef } = entry;
     const slug = this.createSlug(entry);
-    const hadRange = editor.field.contains(editor.getRange()?.startContainer ?? null);
-    if (!hadRange) editor.selection.placeCursorAtEnd();
+    editor.returnToPlaceOrEnd();
     const beside = findByRef(beforeRef || afterRef, editor.field);
     if (beside) beside[beforeRef ? 'before' : 'after'](slug);
     else {

@@ -141,6 +141,17 @@ test('in a note that is only looked at, a file comes to its end', async () => {
   expect(savedContent(editor)).toMatch(/^<div>one<\/div><div>two.*<vq-media/);
 });
 
+test('a file that comes while one writes in a panel goes where one was in the note', async () => {
+  await open('<div>one</div><div>two</div>');
+  editor.field.focus();
+  placeCaret(editor, 'one');
+  const field = document.body.appendChild(document.createElement('input'));
+  await userEvent.click(field);
+  editor.execCommand('resources', { action: 'insert', ...resources.bb22 });
+  field.remove();
+  expect(savedContent(editor)).toMatch(/^<div>one.*<vq-media.*<div>two<\/div>$/);
+});
+
 test('a note that can only be read takes no file in, and loses none', async () => {
   const content = '<div>one<vq-media hash="aa11" type="image/png" /></div>';
   editor = await startEditor(`<vq-note>${content}</vq-note>`, {
