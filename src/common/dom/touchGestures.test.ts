@@ -38,12 +38,21 @@ test('a tap waits for a second one', () => {
   expect(seen).toEqual(['tap', 'doubleTap']);
 });
 
-test.each(['keydown', 'beforeinput'])('who writes on after a tap is done with it (%s)', type => {
-  tap();
-  element.dispatchEvent(new Event(type));
-  vi.advanceTimersByTime(1000);
-  expect(seen).toEqual([]);
-});
+test.each(['keydown', 'beforeinput'])(
+  'who writes on after a tap, or with a hand on the page, means no gesture (%s)',
+  type => {
+    tap();
+    element.dispatchEvent(new Event(type));
+    vi.advanceTimersByTime(1000);
+    touch('pointerdown');
+    vi.advanceTimersByTime(200);
+    element.dispatchEvent(new Event(type));
+    vi.advanceTimersByTime(1000);
+    touch('pointerup');
+    vi.advanceTimersByTime(1000);
+    expect(seen).toEqual([]);
+  },
+);
 
 test('a finger that rests presses, one that moves does nothing', () => {
   touch('pointerdown');

@@ -41,6 +41,10 @@ export function recogniseGestures(element: HTMLElement, handlers: GestureHandler
     clearTimeout(tapTimer);
     firstTap = undefined;
   };
+  const forgetAll = () => {
+    giveUp();
+    forgetTap();
+  };
 
   const listeners = {
     pointerdown(event: PointerEvent) {
@@ -75,15 +79,15 @@ export function recogniseGestures(element: HTMLElement, handlers: GestureHandler
         handlers.tap(done);
       }, doubleTapTime);
     },
-    // Who writes by now is done with what was tapped. Selected late, it would part the words.
-    keydown: forgetTap,
-    beforeinput: forgetTap,
+    // Who writes by now is done with what was tapped, and a hand that lies there meanwhile means nothing. Selected late, it
+    // would part the words.
+    keydown: forgetAll,
+    beforeinput: forgetAll,
   };
   const entries = Object.entries(listeners) as [string, EventListener][];
   for (const [type, listener] of entries) element.addEventListener(type, listener, { passive: true });
   return () => {
-    giveUp();
-    forgetTap();
+    forgetAll();
     for (const [type, listener] of entries) element.removeEventListener(type, listener);
   };
 }
