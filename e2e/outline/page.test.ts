@@ -120,13 +120,18 @@ test('map and outline count the same nodes', async () => {
   }
 });
 
-test('a note that the host opens right after another one begins at its top', async () => {
+test('an outline begins at its top, right after another one and after its map', async () => {
   const rows = root(...Array.from({ length: 60 }, (_, i) => node(`row ${i}`)));
   const outline = await OutlinePage.open(browser, rows);
   const { page } = outline;
   await page.evaluate(() => window.scrollTo(0, 900));
   expect(await page.evaluate(() => scrollY)).toBe(900);
   await outline.setup(rows);
+  expect(await page.evaluate(() => scrollY)).toBe(0);
+  await outline.switchTo('mindmap');
+  // Its central topic stands in the middle.
+  expect(await page.evaluate(() => scrollY)).toBeGreaterThan(0);
+  await outline.switchTo('outline');
   expect(await page.evaluate(() => scrollY)).toBe(0);
 });
 

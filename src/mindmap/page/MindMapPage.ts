@@ -70,8 +70,6 @@ export class MindMapPage implements VQInterface {
 
   setup(payload?: MindMapSetupOptions | string, rest: object = {}): number | undefined {
     this.cleanup();
-    // However far down one was in the rows of the note before.
-    window.scrollTo(0, 0);
     const life = noteLives.begin();
     unsavedChanges.clear();
     const options = optionsOf(payload);
@@ -111,6 +109,8 @@ export class MindMapPage implements VQInterface {
 
   /** Loads the core of that mode and gives it the tree. */
   async showTree(tree: MindMapRoot, mode: string, isAsHostKnowsIt = false): Promise<void> {
+    // However far down one was in what was shown before.
+    window.scrollTo(0, 0);
     const coming: NonNullable<MindMapPage['coming']> = { tree, isAsHostKnowsIt };
     this.coming = coming;
     const life = noteLives.current;
