@@ -58,7 +58,11 @@ export class SelectedLinesListener extends BasePlugin {
     // One line the browser writes over well, and a keyboard may have selected it for a correction.
     const lines = this.selected(spansLines);
     if (!lines) return;
-    this.editor!.dispatchBeforeChange();
-    if (deleteAcrossLines(lines)) this.editor!.dispatchChange();
+    const editor = this.editor!;
+    editor.undoRedo?.makeRoom(() => {
+      if (!deleteAcrossLines(lines)) return false;
+      editor.dispatchChange();
+      return true;
+    });
   }
 }

@@ -151,6 +151,16 @@ test.each([
   expect(editor.queryCommandValue('undo')).toBe(false);
 });
 
+test('a letter over lines that are selected from a link’s end on is one step', async () => {
+  await start('<div><a href="https://a.example/">one</a> two</div><div>three</div>', 'one');
+  const [link, last] = ['a', 'div + div'].map(each => editor.field.querySelector(each)!.firstChild!);
+  document.getSelection()!.setBaseAndExtent(link, 3, last, 2);
+  await press('c');
+  expect(text()).toBe('one c ree');
+  editor.execCommand('undo');
+  expect(text()).toBe('one two three');
+});
+
 test('all that is made bold right after it was written is plain first', async () => {
   await start(lines, 'one');
   await press('ab{Control>}ab{/Control}');
