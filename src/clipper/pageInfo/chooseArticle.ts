@@ -108,8 +108,8 @@ export function getCommonAncestor(nodes: readonly Node[]): Node | null {
 const letters = (node: Node) => (textContent(node) ?? '').replace(/\s+/g, '').length;
 
 const menus = () => `nav, footer, [role=navigation], [role=contentinfo], ${mailList(document)}`;
-/** Mail in the browser has a folder or another mail for each. */
-const links = 'a, [role=treeitem], [role=option]';
+/** Mail in the browser has a folder or another mail for each, or another conversation. */
+const links = 'a, [role=treeitem], [role=option], [role=row]';
 const mostLinksInArticle = 4;
 const leastSentence = 40;
 
@@ -158,9 +158,11 @@ function withTitle(article: Element): Element {
 // biome-ignore lint/performance/useDomNodeTextContent: pages carry scripts and data in their body.
 const shownLength = (element: Element) => (element as HTMLElement).innerText.length;
 
-/** Lists of other pages are long, too. */
-const lengthOutsideLinks = (element: Element) =>
-  shownLength(element) - sumOf(Array.from(queryAll(element, 'a')), textLength);
+const leastMain = 100;
+
+/** Some sites have only links in it, or a heading. */
+const saysSomething = (main: Element) =>
+  shownLength(main) - sumOf(Array.from(queryAll(main, 'a')), textLength) >= leastMain;
 
 /** How much of the article stands neither in its main part nor in those of the site, such as what it asks first. */
 function lengthBeside(article: Element, main: Element): number {
@@ -180,9 +182,8 @@ function withinMain(article: Element): Element {
   const [main, ...others] = queryAll<HTMLElement>(document, 'main, [role=main]');
   if (!main?.offsetHeight || others.some(other => !contains(main, other)) || contains(main, article))
     return article;
-  // Beside a conversation stand the beginnings of all others.
-  if (!contains(article, main))
-    return lengthOutsideLinks(main) > lengthOutsideLinks(article) ? main : article;
+  // Beside a mail or a conversation stand the beginnings of all others, and are longer.
+  if (!contains(article, main)) return saysSomething(main) ? main : article;
   if (article !== bodyOf(document) && !holdsSite(article, main, 0)) return article;
   const title = findTitle();
   if (title && introduces(article, title, main)) return article;
