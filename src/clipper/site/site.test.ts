@@ -555,7 +555,7 @@ test('an article has each picture sharp and once, also where the page still show
   const blurred = img(drawn(20));
   const waiting = (name: string) =>
     `<img src="${drawn(1)}" data-src="http://a.test/${name}.jpg" width="600" height="300">`;
-  document.body.innerHTML = `<div>${tides.repeat(3)}<div>${blurred}${img('http://a.test/grey.png')}${img(drawn(600))}</div>
+  document.body.innerHTML = `<div>${tides.repeat(3)}<div>${blurred}${img('http://a.test/grey-placeholder.png')}${img(drawn(600))}</div>
     <div>${blurred.replace('style', 'data-original="http://a.test/1.jpg" style')}</div>
     <div><img src="${drawn(500)}">${waiting('a')}${waiting('b')}</div>
     <img src="http://a.test/2_800.jpg" data-src="http://a.test/2_{width}.jpg"></div>`;

@@ -220,9 +220,9 @@ function isEmptyDrawing(address: string): boolean {
   }
 }
 
-/** Blurred, or grey all over. Shops show a grey shirt or a phone called "Pixel" over what hovering shows. */
+/** Blurred, or grey all over. Shops show a shirt called "grey" or a phone called "Pixel" over what hovering shows. */
 const standsForAnother = (image: HTMLImageElement) =>
-  isPreview(image) || /(?:placeholder[^/]*|\/gr[ae]y\.\w+)$/i.test(image.src.split(/[?#]/, 1)[0]);
+  isPreview(image) || /placeholder[^/]*$/i.test(image.src.split(/[?#]/, 1)[0]);
 
 /** What stands for a picture lies behind it until that has come, and often stays there. */
 export function liesBehindAnother(element: Element): boolean {
