@@ -141,7 +141,7 @@ test.each([
   ],
   [
     'so do those that their label says the kind of',
-    '<button aria-label="Address: Pier  3 "><div>Pier 3</div></button><button aria-label="Reply: to Jo">Reply</button><button aria-label="Size: 38">38</button>',
+    '<button aria-label="Address: Pier  3 "><i>&#xe0c8;</i><div>Pier 3</div></button><button aria-label="Reply: to Jo">Reply</button><button aria-label="Size: 38">38</button>',
     '<span><div>Pier 3</div></span>',
   ],
   [
@@ -211,9 +211,11 @@ test.each([
   [
     'tasks have their boxes as signs, forms have none',
     `<ul><li><input type="checkbox" checked> a</li><li><label><input type="CheckBox">b</label></li>
-     <li>c <input type="checkbox"></li><li><input type="checkbox" hidden>d</li></ul><input type="checkbox">`,
+     <li>c <input type="checkbox"></li><li><input type="checkbox" hidden>d</li></ul><input type="checkbox">
+     <ul><li><input type="checkbox" style="position:absolute;left:-9999px">e</li></ul>`,
     `<ul><li>☑  a</li><li><span>☐ b</span></li>
-     <li>c </li><li>d</li></ul>`,
+     <li>c </li><li>d</li></ul>
+     <ul><li>e</li></ul>`,
   ],
   [
     'marked text keeps its mark',
@@ -604,6 +606,18 @@ test('signs by which one shares a page leave no empty lists or items', async () 
   expect(await serialize(page(`<div>${heading}</div>`))).toContain('<h2>Ebb</h2>');
   const boat = '<li><i></i><span data-src="/boat.jpg" style="display:block;height:9px"></span></li>';
   expect(await serialize(page(`<ul>${boat}</ul>`))).toContain('<img src="http');
+});
+
+test('words for those who listen are there where a sign says them, or where they introduce what follows', async () => {
+  const root = page(
+    `<div><p><b>Was: </b>$9 <i><b>4 of 5</b></i> <a href="/x">Dry <i><b>3 of 5</b></i></a><a href="/y"><i><b>Share</b></i></a></p>
+     <table><tr><td><u>check</u><b>Late</b></td><td><u>check</u></td><td><u>check</u>3</td></tr></table></div>`,
+    'b{position:absolute;width:1px;height:1px;overflow:hidden} u{font-family:"Material Icons"}',
+  );
+  const cells = (await serialize(root))
+    .split(/<\/p>|<\/td>/)
+    .map(part => part.replace(/<[^>]*>/g, '').trim());
+  expect(cells.slice(0, 4)).toEqual(['Was: $9 4 of 5 Dry 3 of 5', 'Late', 'check', '3']);
 });
 
 test('signs of icon fonts don’t leave their names', async () => {

@@ -1,11 +1,17 @@
-import { computedStyleOf, textContent } from '../page/dom';
+import { closest, computedStyleOf, textContent } from '../page/dom';
 
-/** Icon fonts draw a sign for a name, such as "expand_more", or for a letter that only they have. A note has no such font. */
+/**
+ * Icon fonts draw a sign for a name, such as "expand_more", or for a letter that only they have. A note has no such font;
+ * the name "check" says something where nothing else stands in a table's cell.
+ */
 export function isFontIcon(element: Element): boolean {
   if (element.firstElementChild) return false;
   const name = textContent(element)?.trim() ?? '';
+  const cell = closest(element, 'td');
   if (/^[\ue000-\uf8ff]+$/.test(name)) return true;
   return (
-    /^[a-z][a-z\d_]*$/.test(name) && /^[^,]*\b(?:icons|symbols)\b/i.test(computedStyleOf(element).fontFamily)
+    /^[a-z][a-z\d_]*$/.test(name) &&
+    /^[^,]*\b(?:icons|symbols)\b/i.test(computedStyleOf(element).fontFamily) &&
+    (!cell || textContent(cell)?.trim() !== name)
   );
 }

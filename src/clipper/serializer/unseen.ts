@@ -13,6 +13,8 @@ import {
 import { sumOf } from '../page/sumOf';
 import { hasPicture, isLargePicture, isPictureToCome } from '../utils/waitingPicture';
 import type { StyleMap } from './cascade';
+import { isFontIcon } from './fontIcon';
+import { nodeAllowed, transformNode } from './vocabulary';
 
 /** Whether the declarations leave a place, but nothing to be seen in it. */
 export const isUnseen = (map: StyleMap): boolean =>
@@ -29,18 +31,35 @@ export function isHeard(element: Element): boolean {
   return Number.parseFloat(left) < -leastAway || (overflow === 'hidden' && width <= 1 && height <= 1);
 }
 
-/** Tables say "Yes" or "Late" by signs, which the clip doesn't have. */
-function saysAllOfCell(element: Element): boolean {
-  const cell = closest(element, 'td, th, dd');
-  return (
-    cell !== null &&
-    queryFirst(cell, 'input') === null &&
-    textContent(cell)?.trim() === textContent(element)?.trim()
-  );
+/** Whether a clip has any words of the element: those of most buttons and signs, and what a drawing is called, stay out. */
+export function hasWords(element: Element): boolean {
+  const texts = documentOf(element).createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    if (!nodeValue(texts.currentNode)?.trim()) continue;
+    let outer = parentNode(texts.currentNode);
+    while (isElement(outer) && outer !== element && nodeAllowed(transformNode(outer)) && !isSign(outer))
+      outer = parentNode(outer);
+    if (outer === element) return true;
+  }
+  return false;
 }
 
-/** Most such texts say once more what stands beside them. */
-export const isOnlyHeard = (element: Element) => isHeard(element) && !saysAllOfCell(element);
+const isSign = (element: Element) => isHeard(element) || isFontIcon(element);
+
+/** Stars and tables say "4 of 5" or "Late" by signs, which the clip doesn't have. A link that is a sign says what it does. */
+function standsForSign(element: Element): boolean {
+  const link = closest(element, 'a, button');
+  const isOnlySign = link !== null && !hasWords(link);
+  const box = closest(
+    parentNode(element) as Element,
+    isOnlySign ? 'td, th, dd' : 'td, th, dd, i, span, abbr',
+  );
+  return box !== null && queryFirst(box, 'input') === null && !hasWords(box);
+}
+
+/** Most such texts say once more what stands beside them. Some introduce it, such as an old price, or who says it. */
+export const isOnlyHeard = (element: Element) =>
+  isHeard(element) && !/[:：]\s*$/.test(textContent(element) ?? '') && !standsForSign(element);
 
 const texts = 'h1, h2, h3, h4, h5, h6, p, table, pre, blockquote';
 

@@ -131,7 +131,9 @@ function saysValue(button: Element): boolean {
   const [label, words] = [getAttribute(button, 'aria-label'), textContent(button)].map(
     text => text?.replace(/\s+/g, ' ').trim() ?? '',
   );
-  return words.length > 5 && /\d/.test(words) && /^[^:：]+[:：]\s*(.*)$/.exec(label)?.[1] === words;
+  const [, value = ''] = /^[^:：]+[:：]\s*(.*)$/.exec(label) ?? [];
+  // A sign may stand before it.
+  return value.length > 5 && /\d/.test(value) && words.endsWith(value);
 }
 
 /** The name under which an element is written; its own name when it is to be dropped. */
