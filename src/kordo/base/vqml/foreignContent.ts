@@ -20,6 +20,13 @@ function simplifyCells(container: Element): void {
     replaceElementTag(heading, 'p');
 }
 
+/** Whether only the place of a table is said around it: its lines stand at the left, then. */
+function isOnlyPlaced(cell: Element, table: Element): boolean {
+  const aligned = cell.closest('center, [style*="text-align"]');
+  if (!aligned || table.contains(aligned)) return false;
+  return aligned.localName === 'center' || aligned.getAttribute('style')!.includes('-webkit-');
+}
+
 /** A table in a cell gives what its own cells hold. */
 function dissolveInnerTables(container: Element): void {
   for (const table of Array.from(container.querySelectorAll('td table, th table')).reverse()) {
@@ -27,6 +34,7 @@ function dissolveInnerTables(container: Element): void {
       const line = container.ownerDocument.createElement('div');
       const style = cell.getAttribute('style');
       if (style) line.setAttribute('style', style);
+      if (isOnlyPlaced(cell, table)) line.style.textAlign = 'left';
       line.append(...cell.childNodes);
       return line;
     });

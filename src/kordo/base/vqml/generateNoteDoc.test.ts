@@ -5,7 +5,7 @@ import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
 import { formatDateMarkupText } from '../dates/formatDateMarkupText';
 import { createSchema } from '../schema/createSchema';
 import { afterFailedLoads } from '../testing/afterFailedLoads';
-import { simplifyForeignContent } from './foreignContent';
+import { regularElements, simplifyForeignContent } from './foreignContent';
 import { generateNoteDoc } from './generateNoteDoc';
 import { stageNote } from './staging/stageNote';
 import { getVQML } from './vqmlWriter';
@@ -257,6 +257,23 @@ test.each(['div align="center"', 'table><tr><td align="center"'])(
     expect(saved.match(/\w+(?=<\/div>)|center/g)).toEqual(['center', 'a', 'b', 'b']);
   },
 );
+
+test('so has one whose tables lie in others, but for what they centre themselves', () => {
+  const inner = '<table><tr><td>b</td></tr><tr><td style="text-align:center">c</td></tr></table>';
+  const { textContent, innerHTML } = regularElements(
+    `<center><table><tr><td style="text-align:-webkit-center">a${inner}</td></tr></table></center>`,
+    true,
+  );
+  expect(textContent).toBe('abc');
+  expect(innerHTML.match(/\w+(?=<\/div>)|(?<=text-align:\s?)\w+/g)).toEqual([
+    'center',
+    'a',
+    'left',
+    'b',
+    'center',
+    'c',
+  ]);
+});
 
 test.each(['span style="font-size: 24px"', 'font size="5"', 'ul><li style="font-size: 24px"'])(
   'text has the size that <%s> gives it, whatever stands around',
