@@ -780,7 +780,7 @@ test('elements that draw themselves come with what they show', async () => {
   const root = page('<div><my-card><b>mine</b> <i slot="none">hidden</i></my-card></div>', 'b{top:1px}');
   const tree = root.firstElementChild!.attachShadow({ mode: 'open' });
   tree.innerHTML = `<style>:host{color:red} p{color:blue} .x{display:none}</style>
-    <p>its own</p><p class="x">hidden</p><slot></slot><slot name="other"><u>instead</u></slot>`;
+    <p>its own</p><p class="x">hidden</p><i style="position:absolute;left:-9999px">heard</i><slot></slot><slot name="other"><u>instead</u></slot>`;
   const clip = (await serialize(root)).replace(/\s+(?=<)/g, '');
   expect(clip).toContain(
     '<span style="color:red;"><p style="color:blue;">its own</p><span><b style="top:1px;">mine</b></span><span><u>instead</u></span></span>',

@@ -48,12 +48,10 @@ const isSign = (element: Element) => isHeard(element) || isFontIcon(element);
 
 /** Stars and tables say "4 of 5" or "Late" by signs, which the clip doesn't have. A link that is a sign says what it does. */
 function standsForSign(element: Element): boolean {
-  const link = closest(element, 'a, button');
-  const isOnlySign = link !== null && !hasWords(link);
-  const box = closest(
-    parentNode(element) as Element,
-    isOnlySign ? 'td, th, dd' : 'td, th, dd, i, span, abbr',
-  );
+  const outer = parentNode(element);
+  if (!isElement(outer)) return false;
+  const link = closest(outer, 'a, button');
+  const box = closest(outer, link && !hasWords(link) ? 'td, th, dd' : 'td, th, dd, i, span, abbr');
   return box !== null && queryFirst(box, 'input') === null && !hasWords(box);
 }
 
