@@ -230,6 +230,24 @@ test('a smaller window still shows all notes, until the user has chosen what to 
   await page.context().close();
 });
 
+test('who touches the graph while it opens sees all notes, too', async () => {
+  const { page } = await open('index');
+  const nodes = Array.from({ length: 300 }, (_, i) => ({ nodeGuid: `n${i}`, nodeTitle: `${i}` }));
+  await command(page, 'setupKnowledgeGraph', { nodes, edges: [] });
+  await graphVisible(page);
+  const scale = () => page.evaluate(() => (document.querySelector('canvas') as any).__zoom.k);
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(50);
+      return scale();
+    })
+    .toBeLessThan(0.95);
+  await page.touchscreen.tap(200, 400);
+  await page.clock.runFor(2000);
+  expect(await scale()).toBeLessThan(0.5);
+  await page.context().close();
+});
+
 test('a file that is dropped on the graph does not open in its place', async () => {
   const { page } = await open('simple');
   const opens = () => document.body.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true }));

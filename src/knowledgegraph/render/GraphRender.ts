@@ -230,9 +230,13 @@ export class GraphRender {
 
     this.later(0, () => {
       this.followSize(canvas, behaviour);
+      const showAll = () => this.painter && behaviour.scaleTo(canvas, this.openingScale());
+      // An early finger ends the movement, and would be left with the few notes in the middle.
       if (this.type === GraphType.MobileKnowledge)
-        this.later(800, () => behaviour.scaleTo(canvas.transition().duration(750), this.openingScale()));
-      else behaviour.scaleTo(canvas, this.openingScale());
+        this.later(800, () =>
+          behaviour.scaleTo(canvas.transition().duration(750).on('interrupt', showAll), this.openingScale()),
+        );
+      else showAll();
       this.later(500, () => {
         this.graphDispatch({ type: 'graphReadyChange', payload: { isGraphReady: true } });
         if (this.type === GraphType.Knowledge && data.isSetupKnowledgeGraph) notify('firstRenderFinish');
