@@ -39,22 +39,15 @@ import type { LetterId, Lines, SharedType } from '../moves/letters';
 import type { MergeMender } from '../moves/MergeMender';
 import type { Lock, MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
-import { type JoinedRest, recordPastedLocks, recordWrite } from '../moves/recordWrite';
+import { type JoinedRest, recordPastedLocks, recordWrite, type WriteDetails } from '../moves/recordWrite';
 import type { WhereIs } from '../moves/rehome';
 import type { TypedWords } from '../moves/TypedWords';
 import { adoptAlike, adoptShown } from './adoptShown';
 import { changeAtCaret } from './changeAtCaret';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { memoryOf } from './documentMemory';
-import { joinAll } from './joining/joinVersions';
-import {
-  addedSince,
-  contentIn,
-  isUntouched,
-  laterVersions,
-  namesSetSince,
-  noteJoined,
-} from './joining/sharedVersions';
+import { joinShared } from './joining/joinShared';
+import { laterVersions, noteJoined } from './joining/sharedVersions';
 import { findElement, findSelection, type KeptSelection, keepSelection } from './keptSelection';
 import {
   type DisplacedPosition,
@@ -64,7 +57,7 @@ import {
 } from './relativePositionMapping';
 import { type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { SelectionKeeper } from './SelectionKeeper';
-import { hiddenAttributes, marksFromShared } from './sharedMarks';
+import { hiddenAttributes } from './sharedMarks';
 import { Mapping, notToHistory } from './sharedTypes';
 import type { ThreadState } from './threads/lostThreads';
 import { ThreadKeeper } from './threads/ThreadKeeper';
@@ -102,6 +95,21 @@ const shortDocument = 10;
 const restDelay = 2000;
 
 type Change = 'rendered' | 'written';
+
+/** How the editor's document has come to what it is, which the two documents alone don't tell. */
+export interface ChangeOrigin {
+  /** What was selected until then. */
+  before?: Selection;
+  isLock?: boolean;
+  isByClipboard?: boolean;
+  /** The assistant has written. */
+  isAnswer?: boolean;
+}
+
+interface EditorChange extends ChangeOrigin {
+  forceSyncPNode?: boolean;
+  addToHistory?: boolean;
+}
 
 /** Keeps the editor's document and the shared fragment equal, in both directions. */
 export class CollabBinding {
@@ -535,8 +543,8 @@ export class CollabBinding {
    */
   begin(note: Node): boolean {
     const isFirst = !this.type.length || this.mapping.nodeOf(this.type) === note;
-    if (isFirst) this._editorChanged(note, false, false);
-    else this.replacing(() => this._editorChanged(note, false, false));
+    if (isFirst) this._editorChanged(note, { addToHistory: false });
+    else this.replacing(() => this._editorChanged(note, { addToHistory: false }));
     return isFirst;
   }
 
@@ -580,54 +588,46 @@ export class CollabBinding {
     const previous = new Map(mapping);
     mapping.clear();
     const whole = renderDoc(type, this.options({ previous }));
-    const blocks = whole.children;
-    const versionOf = (block: Node) =>
-      later.find(({ writers }) => writers.has(mapping.elementOf(block)?._item?.id.client ?? -1));
-    const joined = joinAll(
-      blocks.filter(block => !versionOf(block)),
-      later.map(version => ({
-        blocks: blocks.filter(block => versionOf(block) === version),
-        isOutdated: block => isUntouched(mapping.elementOf(block), version.older),
-        lineBefore: (line, unknown) => {
-          const content = contentIn(mapping.elementOf(line), version.older, unknown)?.flatMap(part => {
-            if (!('text' in part)) return mapping.nodeOf(part) ?? [];
-            return state.schema.text(part.text, marksFromShared(state.schema, part.formats));
-          });
-          return content && line.copy(Fragment.from(content));
-        },
-        addedSince: (line, other) => addedSince(doc, mapping.elementOf(line), mapping.elementOf(other)),
-        setSince: block => namesSetSince(mapping.elementOf(block), version.older),
-      })),
-    );
+    const joined = joinShared(whole, later, doc, mapping);
     const note = whole.copy(Fragment.from(joined.blocks));
     try {
-      const write = (change: (transaction: SharedTransaction) => void) =>
-        doc.transact(transaction => {
-          change(transaction);
-          endFormats(transaction);
-          this.recordMoves(transaction, new Map(), false, 'joined');
-        }, notToHistory);
-      this.mux('written', () => {
-        // Others may be doing the same: of two blocks that read alike, all must delete the same one, and move the other.
-        write(transaction => {
-          noteJoined(doc);
-          for (const [block, now] of joined.changes)
-            writeFragment(doc, mapping.elementOf(block) as XmlElement, now, mapping);
-          const left = new Set(joined.blocks);
-          for (const block of blocks)
-            if (!left.has(block) && !joined.changes.has(block))
-              mapping.elementOf(block)!._item!.delete(transaction);
-        });
-        write(() => writeFragment(doc, type, note, mapping));
-      });
+      this.writeJoined(whole, note, joined.changes);
     } catch (error) {
       log.error('Two versions of the note stay side by side:', errorText(error));
       this._forceRerender();
       return true;
     }
-    const { anchor, head } = state.selection;
+    this.showJoined(whole, note, joined.twins);
+    return true;
+  }
+
+  /** Others may be doing the same: of two blocks that read alike, all must delete the same one, and move the other. */
+  private writeJoined(whole: Node, note: Node, changes: ReadonlyMap<Node, Node>): void {
+    const { doc, type, mapping } = this;
+    const write = (change: (transaction: SharedTransaction) => void) =>
+      doc.transact(transaction => {
+        change(transaction);
+        endFormats(transaction);
+        this.recordMoves(transaction, { isReplaced: 'joined' });
+      }, notToHistory);
+    this.mux('written', () => {
+      write(transaction => {
+        noteJoined(doc);
+        for (const [block, now] of changes)
+          writeFragment(doc, mapping.elementOf(block) as XmlElement, now, mapping);
+        const left = new Set(note.children);
+        for (const block of whole.children)
+          if (!left.has(block) && !changes.has(block)) mapping.elementOf(block)!._item!.delete(transaction);
+      });
+      write(() => writeFragment(doc, type, note, mapping));
+    });
+  }
+
+  /** The caret stays with its words, which may stand in another version's line now. */
+  private showJoined(whole: Node, note: Node, twins: ReadonlyMap<Node, Node>): void {
+    const { anchor, head } = this.view.state.selection;
     const $head = whole.resolve(Math.min(head, whole.content.size));
-    const line = mapping.elementOf(joined.twins.get($head.parent) ?? $head.parent);
+    const line = this.mapping.elementOf(twins.get($head.parent) ?? $head.parent);
     this.render(() =>
       this.show(note, { firstRender: false, forceRender: false }, tr => {
         tr.setMeta(pluginKeys.ySync, { isChangeOrigin: true });
@@ -641,18 +641,19 @@ export class CollabBinding {
         tr.setSelection(TextSelection.between(from, to));
       }),
     );
-    return true;
   }
 
-  /** Writes the editor's document into the shared one. `before` is what was selected until then. */
+  /** Writes the editor's document into the shared one. */
   _editorChanged(
     doc: Node,
-    forceSyncPNode = false,
-    addToHistory = true,
-    before?: Selection,
-    isLock = false,
-    isByClipboard = false,
-    isAnswer = false,
+    {
+      forceSyncPNode = false,
+      addToHistory = true,
+      before,
+      isLock = false,
+      isByClipboard = false,
+      isAnswer = false,
+    }: EditorChange = {},
   ): void {
     if (this.isBehind) return;
     this.beforeVersion = undefined;
@@ -676,13 +677,12 @@ export class CollabBinding {
               isGrowing: !!pluginKeys.ySync.getState(view.state)?.step,
             });
             endFormats(transaction);
-            this.recordMoves(
-              transaction,
-              isAnswer ? this.linesBetween(0, this.view.state.doc.content.size) : this.typedOver(before),
+            this.recordMoves(transaction, {
+              typed: isAnswer ? this.linesBetween(0, view.state.doc.content.size) : this.typedOver(before),
               isLock,
-              this.isReplacing,
-              atCaret?.$rest && this.joinedRest(atCaret.$rest, atCaret.$caret),
-            );
+              isReplaced: this.isReplacing,
+              rest: atCaret?.$rest && this.joinedRest(atCaret.$rest, atCaret.$caret),
+            });
             pasted = this.cutWords.note(
               transaction,
               () => this.mender.textsBefore(transaction),
@@ -738,25 +738,15 @@ export class CollabBinding {
     return from instanceof XmlElement && to instanceof XmlElement ? { from, to, size } : undefined;
   }
 
-  private recordMoves(
-    transaction: SharedTransaction,
-    typed: ReadonlyMap<XmlElement, Stretch>,
-    isLock: boolean,
-    isReplaced: boolean | 'joined',
-    rest?: JoinedRest,
-  ): void {
+  private recordMoves(transaction: SharedTransaction, details: WriteDetails): void {
     const { mapping, lines } = this;
     const mover = this.moverFor(transaction);
-    const carried = recordWrite(
-      mover,
-      element => mapping.leftOut.has(element),
-      formats => hiddenAttributes(lines.schema, formats),
-      typed,
-      isLock,
-      isReplaced,
-      rest,
-    );
-    if (!isLock) recordPastedLocks(mover);
+    const carried = recordWrite(mover, {
+      ...details,
+      isHidden: element => mapping.leftOut.has(element),
+      hiddenFormats: formats => hiddenAttributes(lines.schema, formats),
+    });
+    if (!details.isLock) recordPastedLocks(mover);
     // Another may be bringing back what this user has cut, pasted and locked.
     if (mover.locks.length)
       for (const [cut, pasted] of this.cutWords.pairs()) {

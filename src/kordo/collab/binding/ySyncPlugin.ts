@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { type EditorState, Plugin, type Selection, type Transaction } from 'prosemirror-state';
+import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
 import { StepMap } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { type Doc, emptySnapshot, type Snapshot, type XmlFragment } from 'yjs';
@@ -19,7 +19,7 @@ import {
 } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import type { LongStep } from '../moves/SharedUndoManager';
-import { CollabBinding } from './CollabBinding';
+import { type ChangeOrigin, CollabBinding } from './CollabBinding';
 import type { VersionColors } from './changeDescriber';
 import { keepSelection } from './keptSelection';
 import type { Mapping } from './sharedTypes';
@@ -110,20 +110,17 @@ export function ySyncPlugin(
   let shown: EditorView | undefined;
   /** The shared note stood in the view before the host handed over another text. */
   let hasShown = false;
-  let locksText = false;
-  let isByClipboard = false;
-  let hasAnswer = false;
   /** What the note was before plugins added changes that are undone alone, such as typed patterns. */
   const beforeSteps: Pick<EditorState, 'doc' | 'selection'>[] = [];
 
-  /** What was selected when the note was last written. A plugin may have changed it in several steps since. */
-  let selected: Selection | undefined;
+  /** How the note has changed since it was last written. A plugin may have done that in several steps. */
+  let origin: ChangeOrigin = {};
 
   function writeStepsBefore(view: EditorView, own: CollabBinding, addToHistory: boolean): void {
     for (const { doc, selection } of beforeSteps.splice(0)) {
       if (doc !== own.syncedDoc) {
-        selected = undefined;
-        own._editorChanged(doc, false, addToHistory, undefined, false, isByClipboard);
+        origin.before = undefined;
+        own._editorChanged(doc, { addToHistory, isByClipboard: origin.isByClipboard });
       }
       historyOf(view)?.startStep(keepSelection(own, { selection }));
     }
@@ -180,13 +177,13 @@ export function ySyncPlugin(
           beforeSteps.push({ doc: state.doc, selection: state.selection });
         // Who links or drags words, or folds a heading, has the caret behind them, but has typed nothing over them.
         if (tr.docChanged && state.doc === binding?.syncedDoc)
-          selected =
+          origin.before =
             isDrop(tr) || tr.mapping.maps.every(map => map === StepMap.empty) ? undefined : state.selection;
         const meta: Meta | string | undefined = tr.getMeta(pluginKeys.ySync);
         if (endsContentLoading(tr)) onContentLoading?.();
-        locksText ||= isLock(tr);
-        hasAnswer ||= isAnswer(tr);
-        isByClipboard ||= tr.docChanged && (isCut(tr) || isPaste(tr));
+        origin.isLock ||= isLock(tr);
+        origin.isAnswer ||= isAnswer(tr);
+        origin.isByClipboard ||= tr.docChanged && (isCut(tr) || isPaste(tr));
         const change: Meta = typeof meta === 'object' ? meta : {};
         const isChangeOrigin = !!change.isChangeOrigin;
         // The caret may move before the change is written.
@@ -253,20 +250,10 @@ export function ySyncPlugin(
           hasWritten = true;
           if (beforeSteps.length) writeStepsBefore(view, own, state.addToHistory);
           const { forceSyncPNode, addToHistory, step } = state;
-          const write = () =>
-            own._editorChanged(
-              doc,
-              forceSyncPNode,
-              addToHistory,
-              selected,
-              locksText,
-              isByClipboard,
-              hasAnswer,
-            );
+          const write = () => own._editorChanged(doc, { forceSyncPNode, addToHistory, ...origin });
           if (step) historyOf(view)!.undoManager.writeWithin(step, write);
           else write();
-          locksText = isByClipboard = hasAnswer = false;
-          selected = undefined;
+          origin = {};
           if (state.forceSyncPNode)
             view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { forceSyncPNode: false }));
         },

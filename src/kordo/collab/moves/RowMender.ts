@@ -38,11 +38,7 @@ export class RowMender {
     mover.move.isAnswer = rows.length > 0;
     for (const { from, to } of awaited) this.bringWords(mover, from, to);
     for (const write of rows) write();
-    recordWrite(
-      mover,
-      () => false,
-      () => undefined,
-    );
+    recordWrite(mover);
     mover.finish();
   }
 

@@ -354,21 +354,33 @@ export function recordPastedLocks(mover: Mover): void {
     }
 }
 
+/** What the shared document alone doesn't tell of a write. */
+export interface WriteDetails {
+  /** What the editor doesn't show, and so couldn't write again, goes along with the text that it stood in. */
+  isHidden?(element: XmlElement): boolean;
+  hiddenFormats?(formats: Formats): Formats | undefined;
+  /** Where the lines hold what was typed over a selection: that is new, though the selection had such letters. */
+  typed?: ReadonlyMap<XmlElement, Stretch>;
+  isLock?: boolean | 'perhaps';
+  /** Another text has taken the note's place. If versions were joined, each letter comes from one of them. */
+  isReplaced?: boolean | 'joined';
+  rest?: JoinedRest;
+}
+
 /**
- * Finds what the write of the editor's document has moved, and records it. What the editor doesn't show, and
- * so couldn't write again, goes along with the text that it stood in: `isHidden` says which elements these
- * are, and `hiddenFormats` which formats. `typed` says where the lines hold what was typed over a selection: that is
- * new, though the selection had such letters. If versions of the note were `joined`, each letter comes from one of them.
- * Answers the copies of such elements.
+ * Finds what the write of the editor's document has moved, and records it. Answers the copies of the elements that the
+ * editor doesn't show.
  */
 export function recordWrite(
   mover: Mover,
-  isHidden: (element: XmlElement) => boolean,
-  hiddenFormats: (formats: Formats) => Formats | undefined,
-  typed: ReadonlyMap<XmlElement, Stretch> = new Map(),
-  isLock: boolean | 'perhaps' = false,
-  isReplaced: boolean | 'joined' = false,
-  rest?: JoinedRest,
+  {
+    isHidden = () => false,
+    hiddenFormats = () => undefined,
+    typed = new Map(),
+    isLock = false,
+    isReplaced = false,
+    rest,
+  }: WriteDetails = {},
 ): XmlElement[] {
   const { transaction, lines, ledger } = mover;
   const { doc } = transaction;

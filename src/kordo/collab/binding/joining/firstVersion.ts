@@ -90,13 +90,11 @@ function writeChanges(doc: Doc, note: Node, mapping: Mapping): void {
   doc.transact(transaction => {
     writeFragment(doc, noteFragment(doc), note, mapping);
     const mover = new Mover(transaction, new MoveLedger(doc), new Lines(note.type.schema));
-    recordWrite(
-      mover,
-      element => mapping.leftOut.has(element),
-      formats => hiddenAttributes(note.type.schema, formats),
-      undefined,
-      'perhaps',
-    );
+    recordWrite(mover, {
+      isHidden: element => mapping.leftOut.has(element),
+      hiddenFormats: formats => hiddenAttributes(note.type.schema, formats),
+      isLock: 'perhaps',
+    });
     mover.finish();
   });
 }

@@ -18,7 +18,7 @@ import {
 } from './joinLines';
 import { formOf } from './plainBlocks';
 
-interface Joined {
+export interface Joined {
   blocks: Node[];
   /** What takes the place of blocks that were kept. */
   changes: Map<Node, Node>;

@@ -50,7 +50,7 @@ export function sharedVersions(doc: Doc): SharedVersion[] {
 }
 
 /** A version of the note that stands beside the one which was shared first. */
-interface LaterVersion {
+export interface LaterVersion {
   writers: Set<number>;
   /** Which versions have given way to a newer one when this one becomes part of the note. */
   older: Set<number>;
