@@ -9,7 +9,6 @@ import type { Router } from '../../../common/host/Router';
 import { localStore } from '../../../common/storage/localStore';
 import { uniqueKey } from '../../../common/store/uniqueKey';
 import { pasteWhereAsked } from '../../base/clipboard/pastePlace';
-import { type CommandName, formatNames } from '../../base/commands/commandNames';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
 import { withoutHistory } from '../../base/commands/undoSteps';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -42,6 +41,15 @@ import { updateExperienceEditMarks } from '../../marker/markerFeature';
 import { scrollPage } from '../../note/view/scrollCommands';
 import { type FullSetupConfig, toSetupOption } from '../entry/fullSetup';
 import { buildCommandTable } from './buildCommandTable';
+import {
+  asksAssistant,
+  asksToWrite,
+  formats,
+  handsIntoText,
+  handsOver,
+  putsIn,
+  readsNote,
+} from './commandEffects';
 import { featureCommands, notePlugins, prepareDoc } from './features';
 import { initView } from './initView';
 import { NoteLoader } from './noteLoader';
@@ -64,66 +72,6 @@ const activeValues: { readonly [name: string]: string } = {
   insertunorderedlist: 'ul',
   inserttodolist: 'todolist',
 };
-
-/** Queries by which the host saves the note, or asks whether it should. */
-const readsNote = new Set<string>([
-  'content',
-  'title',
-  'changes',
-  'changes.v2',
-  'plainContent',
-  'summary',
-  'stats',
-] satisfies CommandName[]);
-
-/** Commands by which the host hands over what belongs to the note, whoever may write in it. */
-const handsOver = new Set(['content', 'printmode', 'rtecontent']);
-
-/** The same for what goes into the text. An older version on show would take it along when it goes. */
-const handsIntoText = new Set<string>([
-  'resources',
-  'tovrasil',
-  'updatepagenum',
-  'updateWemeetBlock',
-  'deletedatetask',
-] satisfies CommandName[]);
-
-/** Commands that write, or open a form to write with. */
-const asksToWrite = new Set<string>([
-  'baidumap',
-  'bookmark',
-  'createlink',
-  'mathblock',
-  'onlinevideo',
-] satisfies CommandName[]);
-
-/** Commands that format words or lines. */
-const formats = new Set<string>([
-  ...formatNames,
-  'heading',
-  'lineheight',
-  'justifyleft',
-  'justifycenter',
-  'justifyright',
-  'justifyfull',
-  'indent',
-  'outdent',
-  'insertorderedlist',
-  'insertunorderedlist',
-  'inserttodolist',
-  'inserttodo',
-  'blockquote',
-  'callout',
-  'codeblock',
-] satisfies CommandName[]);
-
-/** Whether the command puts something into the note, rather than changing what is there. */
-const putsIn = (name: string, value: unknown): boolean =>
-  /^(?:paste$|insert(?!Line|.*(?:list|todo)$|(?:smart)?table(?:col|row)$))/.test(name) ||
-  (/^(?:baidumap|bookmark|mathblock|resources)$/.test(name) &&
-    [value as { action?: string; type?: string } | undefined]
-      .flat()
-      .every(part => (part?.action ?? part?.type ?? 'insert') === 'insert'));
 
 /** The page's one editor: its view, its commands, and the note that the host has handed over. */
 export class KordoEditor implements EditorInstance {
@@ -476,8 +424,8 @@ export class KordoEditor implements EditorInstance {
     if (fillsView) this.prepareForContent();
     const input = exec.usesOptions ? { value, options } : value;
     const carryOut = () => exec(name, input, view.state, view.dispatch, view, this) || false;
-    const answersPaste = /^(?:paste|resources)$/.test(name) && isPutIn;
-    const run = () => (answersPaste ? pasteWhereAsked(view, carryOut, name === 'resources') : carryOut());
+    const isAskedFor = isPutIn && (name === 'paste' || name === 'resources');
+    const run = () => (isAskedFor ? pasteWhereAsked(view, carryOut, name === 'resources') : carryOut());
     const isHandedOver = handsOver.has(name) || (handsIntoText.has(name) && !showsVersion(view.state));
     // What comes late for a note that has been closed is in none: the host must not take it for stored.
     const isGone = !fillsView && ['closed', 'unreadable'].includes(noteLives.current.state);
@@ -486,7 +434,7 @@ export class KordoEditor implements EditorInstance {
     const result = run();
     if (fillsView && result) this.note.shown();
     // The app's tools have lain over a phone's page: who takes back what came by them means no words of the title.
-    const isByTool = /^ai(?:Continue|InsertResult|Request)$/.test(name) || isPutIn;
+    const isByTool = isPutIn || asksAssistant.has(name);
     if (result && isByTool && name !== 'paste' && platform.getIsMobile()) focusedTitleField()?.blur();
     return result;
   }
