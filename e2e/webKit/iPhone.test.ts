@@ -26,7 +26,12 @@ async function open(vqml: string, files: object[] = Object.values(resources)): P
   await browser.run(
     (content, files) => {
       const host = Object.assign(window as any, {
-        noteEditor: { handlePageEvent() {}, onWebViewLoaded() {} },
+        noteEditor: {
+          onWebViewLoaded() {},
+          handlePageEvent(name: string, info: string) {
+            if (name === 'titleChanged') host.title = JSON.parse(info).title;
+          },
+        },
       });
       host.VQ.initializeKordo({ rte: { locale: 'en' }, env: { client: 'ios' }, user: {} });
       const note = { guid: 'n', title: 'Note', vqml: `<vq-note>${content}</vq-note>`, resources: files };
@@ -231,6 +236,43 @@ test.each<[command: string, value?: object]>([
     await expect.poll(async () => (await saved()).join('')).toBe('abu4f60cd你');
   },
 );
+
+const places: Record<string, [field: string, line: string]> = {
+  'a cell': ['vq-note', 'vq-note td'],
+  'the title': ['textarea', 'textarea'],
+  code: ['.cm-content', '.cm-line'],
+};
+
+test.each([
+  ['a cell', 'a cell', 'abu4f60你 xy Note'],
+  ['a cell', 'the title', 'abu4f60 xy Note你'],
+  ['the title', 'the title', 'ab xy Noteu4f60你'],
+  ['the title', 'code', 'ab xy你 Noteu4f60'],
+  ['code', 'code', 'ab xyu4f60你 Note'],
+  ['code', 'a cell', 'ab你 xyu4f60 Note'],
+])(
+  'what is half composed in %s stays there while the next word is composed in %s',
+  async (from, to, text) => {
+    await open('<table><tr><td>ab</td></tr></table><div style="--vq-codeblock:true;">xy</div>');
+    await writeIn(...places[from]);
+    await browser.press('End', 'Control+Shift+u', '"4f60"');
+    await browser.run(() => void (window as any).VQ.execCommand('blur'));
+    await writeIn(...places[to]);
+    await browser.press('End', 'Control+Shift+u', '"4f60"', 'Enter');
+    const title = () => browser.run(() => (window as any).VQ.queryCommandValue('title') as string);
+    await expect
+      .poll(async () => [...(await saved()), await title()].join(' ').replace(/\s+/g, ' '))
+      .toBe(text);
+  },
+);
+
+test('the app hears of a title that it has left half composed', async () => {
+  await open('<div>ab</div>');
+  await writeIn(...places['the title']);
+  await browser.press('End', 'Control+Shift+u', '"4f60"');
+  await browser.run(() => void (window as any).VQ.execCommand('blur'));
+  await expect.poll(() => browser.run(() => (window as any).title)).toBe('Noteu4f60');
+});
 
 test('a word that is composed right after an answer has come stands behind that', async () => {
   await open('<div>ab</div>');

@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client';
+import { endWordsWithFocus } from '../common/dom/endWordsWithFocus';
 import { refuseStrayDrops } from '../common/dom/refuseStrayDrops';
 import { localStore } from '../common/storage/localStore';
 import './page.css';
@@ -9,6 +10,7 @@ async function start(): Promise<void> {
   if (localStore.getItem('debugConsole') === 'true') (await import('./debugConsole')).showDebugConsole();
   recordResizes();
   refuseStrayDrops();
+  endWordsWithFocus();
   window.addEventListener('beforeunload', () => document.querySelector('audio')?.pause());
   const isSimulated = localStore.getItem('env') === 'dev' && localStore.getItem('autoSetup') === 'true';
   const development = isSimulated ? await import('./developmentHost') : undefined;

@@ -1,5 +1,6 @@
 import '../../common/ui/tokens.css';
 import './note.css';
+import { endWordsWithFocus } from '../../common/dom/endWordsWithFocus';
 import { keepDoubleClicks } from '../../common/dom/keepDoubleClicks';
 import { tapsPlaceCaret } from '../../common/dom/tapsPlaceCaret';
 import { pasteFields } from '../../common/host/hostCalls';
@@ -89,4 +90,5 @@ export const VQ: DravoMediator = new DravoMediator({
 (globalThis as unknown as { VQ: DravoMediator }).VQ = VQ;
 document.addEventListener('DOMContentLoaded', () => mountComponents(VQ));
 keepDoubleClicks();
+endWordsWithFocus();
 tapsPlaceCaret();

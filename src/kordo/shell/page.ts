@@ -1,6 +1,7 @@
 import { endShortTraces } from './entry/shortTraces';
 import '../../common/ui/tokens.css';
 import './note.css';
+import { endWordsWithFocus } from '../../common/dom/endWordsWithFocus';
 import { keepDoubleClicks } from '../../common/dom/keepDoubleClicks';
 import { refuseStrayDrops } from '../../common/dom/refuseStrayDrops';
 import { localStore } from '../../common/storage/localStore';
@@ -40,4 +41,5 @@ Object.assign(globalThis, { VQ: entryObject });
 receiveFrameMessages();
 startMirroring();
 keepDoubleClicks();
+endWordsWithFocus();
 refuseStrayDrops();

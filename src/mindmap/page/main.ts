@@ -1,5 +1,6 @@
 import '../../common/ui/tokens.css';
 import './page.css';
+import { endWordsWithFocus } from '../../common/dom/endWordsWithFocus';
 import { keepDoubleClicks } from '../../common/dom/keepDoubleClicks';
 import { refuseStrayDrops } from '../../common/dom/refuseStrayDrops';
 import { tapsPlaceCaret } from '../../common/dom/tapsPlaceCaret';
@@ -12,6 +13,7 @@ cores.mindmap?.().catch(() => {});
 
 refuseStrayDrops();
 keepDoubleClicks();
+endWordsWithFocus();
 tapsPlaceCaret();
 const page = new MindMapPage();
 const host = globalThis as unknown as {

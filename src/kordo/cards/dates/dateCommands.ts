@@ -3,7 +3,6 @@ import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { findDateByTask, makeDatePickedCallback, updateTaskMap } from '../../base/dates/dateChips';
-import { leaveComposedLine } from '../../base/editor/leaveComposedLine';
 import { noteLives } from '../../base/editor/noteLives';
 import { windowCoords } from '../../base/geometry/domGeometry';
 import { hasRole } from '../../base/schema/nodeRoles';
@@ -55,8 +54,6 @@ export const dateCommand: CommandModule = {
     if (!dispatch) return true;
     const chip = schema.nodes.date.create({ timestamp: Date.now(), newly: true });
     const marks = storedMarks ?? selection.$to.marks();
-    // The picker takes the focus.
-    if (platform.getIsMobile()) leaveComposedLine(view);
     dispatch(writeBehindChip(tr.insert(selection.to, chip), selection.to, marks));
     noteLives.current.setTimeout(() => openPicker(view), 100);
     return true;

@@ -5,7 +5,6 @@ import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
-import { endWord } from '../../base/editor/leaveComposedLine';
 import { noteLives } from '../../base/editor/noteLives';
 import { asNoChange, asResourceUpdate } from '../../base/editor/sharedMetas';
 import { frameTop, pageTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
@@ -114,7 +113,6 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     // A mind map that changed in place is an update too: undo would bring back a picture that was replaced.
     if (records.every(changesInPlace)) tr.setMeta('addToHistory', false);
     const hidesKeyboard = onlyInserts && platform.getIsMobile();
-    if (hidesKeyboard) endWord(view);
     dispatch(tr);
     keepUpdates(state, records.filter(changesInPlace));
     if (records.some(({ action }) => action === 'insert')) {

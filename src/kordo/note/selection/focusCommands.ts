@@ -6,7 +6,6 @@ import { codeBlockAround } from '../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
-import { blurText } from '../../base/editor/leaveComposedLine';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { contextMenuTracker } from '../../base/page/contextMenuTracker';
@@ -47,9 +46,8 @@ export const blurCommand: CommandModule = {
     if (!view?.editable) return false;
     if (!dispatch) return true;
     const { activeElement } = document;
-    if (activeElement === view.dom) blurText(view);
     // Code is a field of its own in the note.
-    else if (view.dom.contains(activeElement)) (activeElement as HTMLElement).blur();
+    if (view.dom.contains(activeElement)) (activeElement as HTMLElement).blur();
     else fieldInUse()?.blur();
     return true;
   },

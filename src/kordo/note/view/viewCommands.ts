@@ -1,7 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { applyFoldedBlocks, FoldState } from '../../base/blocks/foldedBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { blurText } from '../../base/editor/leaveComposedLine';
 import { focusTitle } from '../../base/editor/noteHeader';
 import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
@@ -41,9 +40,7 @@ export const focusHeaderCommand = pageCommand(focusTitle);
 
 /** Code is a field of its own in the note. */
 export const unselectCommand = pageCommand(view => {
-  const code = document.activeElement?.closest<HTMLElement>('.cm-content');
-  if (code) code.blur();
-  else blurText(view);
+  (document.activeElement?.closest<HTMLElement>('.cm-content') ?? view.dom).blur();
 });
 
 /** The name of an audio mark counts once its field is left. */

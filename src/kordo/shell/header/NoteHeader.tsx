@@ -117,7 +117,11 @@ function TitleField({ title, fontSize }: { title: string; fontSize: number }) {
       allowLineBreaks={false}
       onChange={change}
       onFocus={() => reportFocus(true)}
-      onBlur={() => reportFocus(false)}
+      onBlur={() => {
+        // In Safari's engine a word can still be composed.
+        write();
+        reportFocus(false);
+      }}
       onKeyDown={onKeyDown}
       onDragOver={onDragOver}
       onDrop={onDrop}

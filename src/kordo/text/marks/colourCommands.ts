@@ -4,7 +4,6 @@ import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { commonMarkAttr, markAttrInSet } from '../../base/document/findMarks';
-import { blurText } from '../../base/editor/leaveComposedLine';
 import { colorToHex, colorToRgbString } from '../../base/looks/colourConversion';
 import { updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
@@ -37,7 +36,7 @@ export const foreColourCommand: CommandModule<string | { color?: string; info?: 
       value?.info?.category === 'systemPalette' &&
       document.getSelection()?.anchorNode
     ) {
-      blurText(view);
+      view.dom.blur();
     }
     const applies = colour !== '' && !isApplied(state, 'forecolor', 'color', value);
     const tr = applies
