@@ -5,7 +5,6 @@ import { loosenBlank } from '../base/dom/mendBlanks';
 import { endContent, inlineAncestors } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
 import { BasePlugin } from '../base/plugins/BasePlugin';
-import * as mutex from '../base/plugins/mutex';
 import { selectedTexts } from '../base/range/nodesIn';
 import { placeCaretAfter } from '../base/range/rangePoints';
 import { formattingAt, wrapInFormatting } from '../base/styles/CaretFormat';
@@ -14,6 +13,7 @@ import { highlight } from './commenting';
 import { changeColumnPaddingIfNeeded, layOut, layoutAdder } from './commentLayout';
 import { threadAttribute } from './markerElement';
 import { getMarkerNode, leaveEmptyMarker, markerEndingAt, threadOf } from './markers';
+import * as mutex from './mutex';
 import { isDraft } from './threads';
 
 /** Follows the caret with the button for a new comment and with the active thread. */

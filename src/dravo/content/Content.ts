@@ -8,7 +8,6 @@ import { type ContentFormat, format } from '../base/editor/format';
 import { EventType } from '../base/field/eventTypes';
 import { loc } from '../base/l10n/loc';
 import { BasePlugin } from '../base/plugins/BasePlugin';
-import { keepCaretInLine } from '../base/range/keepCaret';
 import { normalize } from '../base/range/normalize';
 import { selectFromInfo, selectRange } from '../base/range/rangePoints';
 import { insertAt } from '../base/range/saveCursor';
@@ -16,6 +15,7 @@ import { caretBox } from '../base/range/scrollSelectionIntoView';
 import { showToast } from '../base/store/uiHelpers';
 import { copy } from './clipboard/copy';
 import { type CryptInfo, getDirtyCrypto, updateCryptNodes } from './crypt/crypto';
+import { keepCaretInLine } from './keepCaret';
 
 interface ContentRequest {
   /** A format; "html" is the client's; without one, the stored note. */

@@ -8,7 +8,6 @@ import { page, userEvent } from 'vitest/browser';
 import { standingNote } from '../base/testing/standingNote';
 import { fetchComponents } from '../base/views/lateComponent';
 import '../../common/ui/tokens.css';
-import { typesetFormula } from '../../common/formula/typesetFormula';
 import { editorConfig } from '../base/config/editorConfig';
 import type { InitConfig } from '../base/config/initConfig';
 import { platform } from '../base/config/platform';
@@ -25,6 +24,7 @@ import { cryptFeature } from '../crypt/cryptFeature';
 import { expectCard } from './bookmark/bookmarkCommand';
 import { cardsFeature } from './cardsFeature';
 import { sampleFormulas, symbolTabs } from './math/formulaSnippets';
+import { typesetFormula } from './math/typesetFormula';
 
 const features = [cardsFeature, cryptFeature];
 const schema = createSchema();

@@ -12,7 +12,7 @@ import type { EditorView } from 'prosemirror-view';
 import { isPlainPaste } from '../base/editor/frameworkInternals';
 import { isToBeFitted } from '../base/editor/sharedMetas';
 import { formsAsBlocks } from '../base/vqml/staging/formsAsBlocks';
-import '../base/clipboard/pasteOptions';
+import './pasteOptions';
 import { copyBeforeNextKey } from '../base/clipboard/copiedAhead';
 import { expectPaste } from '../base/clipboard/pastePlace';
 import { editorConfig } from '../base/config/editorConfig';

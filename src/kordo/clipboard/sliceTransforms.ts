@@ -3,7 +3,6 @@ import { EditorState, type Selection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { getLogger } from '../../common/log/loggers';
 import { asParagraphs } from '../base/clipboard/asParagraphs';
-import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import { blockText, findAncestorPos, isInGroup, unwrapSlice } from '../base/document/findNodes';
 import { canWrapIn } from '../base/document/placementChecks';
 import { clearPastedFormatting } from '../base/document/resetBlockFormatting';
@@ -15,6 +14,7 @@ import { missingCells } from '../base/tables/missingCells';
 import { isInSmartTable, isInTable } from '../base/tables/tableFinders';
 import { selectedRect } from '../base/tables/tableSelection';
 import { foreignContentToBlocks } from '../base/vqml/foreignContent';
+import type { PasteOptions } from './pasteOptions';
 
 type Transform = (slice: Slice, state: EditorState, options: PasteOptions) => Slice;
 

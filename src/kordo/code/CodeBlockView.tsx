@@ -21,7 +21,6 @@ import { pluginKeys } from '../base/editor/pluginKeys';
 import { keepingPlace } from '../base/geometry/readingPlace';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { storeSelectors } from '../base/store/storeSelectors';
-import type { TextChange } from '../base/text/textDiff';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../base/views/handledBlocks';
 import { LazyRoot } from '../base/views/LazyRoot';
 import { makeElement } from '../base/views/makeElement';
@@ -32,6 +31,7 @@ import { goOnAfterLock } from '../base/writer/goOnAfterLock';
 import type { LoadedCodeEditor } from './editor/codeEditor';
 import type { CodeEditorSettings } from './editor/createEmbeddedCodeEditor';
 import { PlainCode } from './PlainCode';
+import type { TextChange } from './textDiff';
 import { markTheme } from './themes/codeThemes';
 import { WaitingField } from './WaitingField';
 

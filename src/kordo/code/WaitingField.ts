@@ -1,5 +1,5 @@
 import { indentOf } from '../base/blocks/codeBlocks';
-import { type TextChange, textDiff } from '../base/text/textDiff';
+import { type TextChange, textDiff } from './textDiff';
 
 /** A field would make one character of a line's two ends; offsets in it are places in the note. */
 const asFieldText = (code: string) => code.replaceAll('\r', '\ufffc');

@@ -1,9 +1,9 @@
 import { EditorState } from '@codemirror/state';
 import { expect, it, test } from 'vitest';
 import { codeLanguages } from '../base/schema/codeLanguageTable';
-import { textDiff } from '../base/text/textDiff';
 import { formatCode } from './format/formatCode';
 import { languageLoaders, legacyLanguageLoaders } from './languages/languageLoaders';
+import { textDiff } from './textDiff';
 import { searchLanguages } from './toolbox/LanguagePicker';
 import { limitTitle } from './toolbox/TitleEditor';
 

@@ -8,9 +8,9 @@ import {
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
-import { preventFlings } from '../../common/dom/preventFlings';
 import { shownPart } from '../../common/dom/shownPart';
 import { HostNotifier } from '../base/host/hostNotifier';
+import { preventFlings } from '../base/page/preventFlings';
 import { editorStore } from '../base/store/editorStore';
 import { useShownPart } from '../base/widgets/sheet/useShownPart';
 import { DragSpeedTracker } from './DragSpeedTracker';

@@ -1,11 +1,11 @@
 import type { Node } from 'prosemirror-model';
 import { useEffect, useRef, useState } from 'react';
-import { preventFlings } from '../../common/dom/preventFlings';
 import { commonIcons } from '../../common/ui/icons/commonIcons';
 import { Icon } from '../../common/ui/icons/Icon';
 import { defineIcon } from '../../common/ui/icons/iconSprite';
 import type { HeadingTree, HeadingTreeNode } from '../base/document/HeadingTree';
 import { kordoL10n } from '../base/l10n/localizer';
+import { preventFlings } from '../base/page/preventFlings';
 import { goToHeading } from './goToHeading';
 
 const foldAllIcon = defineIcon('outline-fold-all', '<path d="M8 5.5l4 4 4-4M8 18.5l4-4 4 4"/>');

@@ -1,6 +1,6 @@
-import { luminance } from '../../../common/colour/luminance';
 import { type Colour, fromHsl, parseColour, toHsl } from '../../../common/colour/parseColour';
 import { EditorLogger } from '../log/editorLog';
+import { luminance } from './luminance';
 
 const log = new EditorLogger('dravo.util.darkmode');
 const keywords = ['inherit', 'initial', 'default', 'none', 'transparent', 'currentcolor', 'unset'];

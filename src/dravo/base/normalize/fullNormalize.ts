@@ -1,6 +1,6 @@
-import { luminance } from '../../../common/colour/luminance';
 import { parseColour } from '../../../common/colour/parseColour';
 import { codeFont } from '../../../common/dom/codeFont';
+import { luminance } from '../colours/luminance';
 import { changeTagName, flattenElement, unflattenElement, wrap } from '../dom/changeNodes';
 import { inlineStyles } from '../dom/layoutStyle';
 import {

@@ -6,7 +6,7 @@ import {
   type TermMatcher,
 } from '../../../common/search/searchTermMatcher';
 import { textsIn } from '../../base/dom/walkNodes';
-import { getBoundingBoxesFromRange } from '../../base/range/getBoundingBoxesFromRange';
+import { getBoundingBoxesFromRange } from './getBoundingBoxesFromRange';
 
 /** Where a hit stands in the note's text nodes. */
 export interface MatchLocation {

@@ -4,9 +4,9 @@ import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
-import { keepCaret, keepWrittenOver } from '../../base/range/keepCaret';
 import { RememberedSelection } from '../../base/range/RememberedSelection';
 import { equal, selectRange } from '../../base/range/rangePoints';
+import { keepCaret, keepWrittenOver } from '../keepCaret';
 import { type ClipboardPayload, partInNote } from './copy';
 import { TakenContent, withMark } from './TakenContent';
 

@@ -1,6 +1,6 @@
-import { IconMenu, type IconMenuItem } from '../../base/components/IconMenu';
 import { getContainer } from '../../base/dom/tools';
 import { windowRect } from '../../base/dom/zoom';
+import { IconMenu, type IconMenuItem } from './IconMenu';
 
 let container: HTMLElement | null = null;
 let current: Element | null = null;

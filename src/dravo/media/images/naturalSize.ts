@@ -1,6 +1,6 @@
 import type { Editor } from '../../base/editor/Editor';
 import { draw } from '../../base/field/draw';
-import { getDevicePixelRatio } from '../../base/styles/getDevicePixelRatio';
+import { getDevicePixelRatio } from '../getDevicePixelRatio';
 import { layoutResizer } from './imageSelection';
 import { setWidth } from './imageSlug';
 

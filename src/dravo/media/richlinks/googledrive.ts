@@ -4,7 +4,6 @@ import type { Editor } from '../../base/editor/Editor';
 import { isPhoneClient } from '../../base/editor/env';
 import { draw } from '../../base/field/draw';
 import { EventType } from '../../base/field/eventTypes';
-import { fetchAsync, ResponseError } from '../../base/host/fetchAsync';
 import { loc } from '../../base/l10n/loc';
 import { EditorLogger } from '../../base/log/editorLog';
 import { getFileTypeDescription, isThumbnailableMimeType } from '../tiles/fileKinds';
@@ -20,6 +19,7 @@ import {
   isMinimal,
   renderRichlinkAsync,
 } from './driveCard';
+import { fetchAsync, ResponseError } from './fetchAsync';
 import type { RichlinkProvider } from './RichlinkProvider';
 
 interface DriveRecord {

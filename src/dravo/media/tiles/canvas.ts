@@ -1,4 +1,4 @@
-import { getDevicePixelRatio } from '../../base/styles/getDevicePixelRatio';
+import { getDevicePixelRatio } from '../getDevicePixelRatio';
 
 export const rad = (degrees: number): number => (degrees * Math.PI) / 180;
 

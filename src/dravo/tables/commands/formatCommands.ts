@@ -1,6 +1,6 @@
-import { luminance } from '../../../common/colour/luminance';
 import { parseColour, toHex } from '../../../common/colour/parseColour';
 import { getCustomLightProperty } from '../../base/colours/darkmode';
+import { luminance } from '../../base/colours/luminance';
 import { scaleLightness } from '../../base/colours/scaleLightness';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { selectedCells } from '../../base/range/selected';

@@ -2,13 +2,13 @@ import { type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef } from
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { isWindowLeft } from '../../../common/dom/isWindowLeft';
 import { shortcutKey } from '../../../common/dom/shortcutKey';
-import { TextareaMirror } from '../../base/components/TextareaMirror';
 import { loc } from '../../base/l10n/loc';
 import type { Dispatch, FocusType, SelectType, TaskRecord, TasksState } from '../../base/tasks/TasksState';
 import { placeAfter } from '../joinTitles';
 import { AssigneeControl } from './AssigneeControl';
 import { DueDateControl } from './DueDateControl';
 import { TaskIcon } from './TaskIcon';
+import { TextareaMirror } from './TextareaMirror';
 import classes from './tasks.module.css';
 
 interface TaskRowProps {

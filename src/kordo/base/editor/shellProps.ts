@@ -1,9 +1,9 @@
 import type { EditorView } from 'prosemirror-view';
-import type { Gesture } from '../../../common/dom/touchGestures';
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type { Router } from '../../../common/host/Router';
 import type { EditorConfig } from '../config/editorConfig';
+import type { Gesture } from '../page/touchGestures';
 import type { FullsizeState } from '../resources/fullsizeHandlers';
 
 /**

@@ -1,7 +1,6 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import type { Gesture } from '../../../common/dom/touchGestures';
 import { mayFetch } from '../../../common/trust/addresses';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -11,6 +10,7 @@ import { commentsForMenu } from '../../base/editor/commentHooks';
 import { wholeRect } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { findAncestorElement } from '../../base/page/domNodes';
+import type { Gesture } from '../../base/page/touchGestures';
 import { dismissBookmarkPopover } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { parseLinkUrl } from '../../base/text/linkUrl';

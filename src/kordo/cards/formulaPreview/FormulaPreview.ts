@@ -1,6 +1,6 @@
-import { typesetFormula } from '../../../common/formula/typesetFormula';
 import { deliver, jsonChannel } from '../../../common/host/hostSender';
 import { insertIntoTextInput } from '../../base/page/textFields';
+import { typesetFormula } from '../math/typesetFormula';
 import { type PreviewTexts, textsFor } from './previewTexts';
 
 const channels = [

@@ -1,9 +1,9 @@
 import type { Node } from 'prosemirror-model';
 import { createElement, type MouseEventHandler, useMemo } from 'react';
-import { typesetFormula } from '../../../common/formula/typesetFormula';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { decodeLatex } from '../../base/text/latexCodec';
 import { sanitizeBasic } from '../../base/vqml/sanitizerProfiles';
+import { typesetFormula } from './typesetFormula';
 
 export interface MathBlockRendererProps {
   node: Node;

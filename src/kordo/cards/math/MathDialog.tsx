@@ -1,7 +1,6 @@
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react';
-import { typesetFormula } from '../../../common/formula/typesetFormula';
 import form from '../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
 import { keepRange } from '../../base/document/keptRanges';
@@ -18,6 +17,7 @@ import { goOnBeside } from '../../base/writer/leaveSelection';
 import { type Snippet, sampleFormulas, symbolTabs } from './formulaSnippets';
 import { insertFormulaBelow } from './mathBlockCommand';
 import classes from './mathDialog.module.css';
+import { typesetFormula } from './typesetFormula';
 
 const dialogOf = (state: StoreState) => state.mathDialog;
 const t = (key: string) => kordoL10n.t(`MathDialog.${key}`);

@@ -1,9 +1,9 @@
 import { NodeSelection, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import type { Gesture } from '../../../common/dom/touchGestures';
 import { hasLeft } from '../../base/document/selectionRanges';
 import { showsShared } from '../../base/editor/sharedMetas';
 import { findAncestorElement } from '../../base/page/domNodes';
+import type { Gesture } from '../../base/page/touchGestures';
 import { hideMathDialog, showMathDialog } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { editByHost, mathBlockKey } from './mathBlockCommand';

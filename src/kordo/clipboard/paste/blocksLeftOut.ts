@@ -1,10 +1,10 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
-import type { PasteOptions } from '../../base/clipboard/pasteOptions';
 import { asPaste } from '../../base/editor/sharedMetas';
 import { markerGroupAround } from '../../base/schema/markerGroupFinder';
 import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
 import { clipboardMarkup } from '../clipboardMarkup.carried';
+import type { PasteOptions } from '../pasteOptions';
 
 /** Pictures, files, formulas and cards: no text stands for them. */
 function blocksWithoutText({ content }: Slice): Node[] {

@@ -1,9 +1,9 @@
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
 import { withoutMindMapMarks } from '../../../common/text/mindMapMarks';
-import type { PasteOptions } from '../../base/clipboard/pasteOptions';
 import type { ResourceRecord } from '../../base/resources/ResourceManager';
 import { renderedText } from '../clipboardText';
 import { looksLikeNote } from '../ownMarkup';
+import type { PasteOptions } from '../pasteOptions';
 
 interface ClipboardValue {
   type?: string;

@@ -2,7 +2,6 @@ import type { ResolvedPos, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { parseClipboardHtml } from '../../base/clipboard/parseClipboardHtml';
-import type { PasteOptions } from '../../base/clipboard/pasteOptions';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
@@ -10,6 +9,7 @@ import { isResourceUrl } from '../../base/resources/resourceUrls';
 import * as actions from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { getStyleProperty } from '../../base/vqml/styles';
+import type { PasteOptions } from '../pasteOptions';
 import { wasCopiedHere } from './pasteRequest';
 
 const imageTag = /<img\b(?:[^"'<>]|"[^"]*"|'[^']*')*>(?:\s*<\/img>)?/gi;

@@ -6,7 +6,7 @@ import { type Transaction as NoteTransaction, TextSelection } from 'prosemirror-
 import type { EditorView } from 'prosemirror-view';
 import { type CodeChange, changeCodeAtOnce, codeText, mostSteps } from '../../base/blocks/codeBlocks';
 import { asPaste } from '../../base/editor/sharedMetas';
-import { textDiff } from '../../base/text/textDiff';
+import { textDiff } from '../textDiff';
 
 /** The note's selection must not follow this change of the code's. */
 export const blurMark = Annotation.define<boolean>();

@@ -1,7 +1,6 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { Plugin, PluginKey, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import type { Gesture } from '../../../common/dom/touchGestures';
 import { debounce } from '../../../common/timing/debounce';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
@@ -11,6 +10,7 @@ import { commentsForMenu } from '../../base/editor/commentHooks';
 import type { DragImage } from '../../base/editor/viewHooks';
 import { wholeRect } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import type { Gesture } from '../../base/page/touchGestures';
 import { openResource } from '../../base/resources/openResource';
 import { isBlockControl } from '../../base/views/mediaNodeView';
 import { oncePerPress } from '../../base/views/oncePerPress';

@@ -1,7 +1,6 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { NodeSelection, Plugin, PluginKey, type Selection } from 'prosemirror-state';
 import type { EditorView, NodeViewConstructor } from 'prosemirror-view';
-import type { Gesture } from '../../../common/dom/touchGestures';
 import { platform } from '../../base/config/platform';
 import { isInGroup, nonBlankChildren } from '../../base/document/findNodes';
 import { keepNode } from '../../base/document/keptRanges';
@@ -11,6 +10,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import type { DragImage } from '../../base/editor/viewHooks';
 import { wholeRect } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import type { Gesture } from '../../base/page/touchGestures';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { clearEditingMindmapModule, setEditingMindmapModule } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';

@@ -7,10 +7,10 @@ import {
   useRef,
   useState,
 } from 'react';
-import { preventFlings } from '../../../common/dom/preventFlings';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { preventFlings } from '../../base/page/preventFlings';
 import type { MobileSheet } from '../../base/store/slices/sidebars/mobileContainer';
 import './sheets.css';
 

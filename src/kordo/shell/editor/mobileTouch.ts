@@ -1,12 +1,12 @@
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isTap } from '../../../common/dom/tapsPlaceCaret';
-import { type Gesture, recogniseGestures } from '../../../common/dom/touchGestures';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
 import { rangeFromPoint } from '../../base/geometry/domGeometry';
 import { isMainPress } from '../../base/page/isMainPress';
+import { type Gesture, recogniseGestures } from '../../base/page/touchGestures';
 
 /** Systems whose web view sends no click after the tap's mouse-over. */
 const lacksClicks = /^((12\.[0-1])|(1[0-1]\.(\d+))|([\d]\.(\d+)))/;

@@ -1,4 +1,4 @@
-import { narrow } from '../../../common/text/narrow';
+import { narrow } from '../../base/text/narrow';
 import { numberPattern } from './cellValues';
 
 /** The significant digits of a number, which stay the same wherever its point is moved. */

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { narrow } from '../../../../common/text/narrow';
 import form from '../../../../common/ui/controls/form.module.css';
 import { clockTime } from '../../dates/clockTime';
 import { canWrite, noteLives } from '../../editor/noteLives';
 import { kordoL10n } from '../../l10n/localizer';
+import { narrow } from '../../text/narrow';
 import { Calendar, startOfDay } from './Calendar';
 
 /**

@@ -1,5 +1,5 @@
-import { getNodeLength } from '../dom/walkNodes';
-import type { RangePoint } from './rangePoints';
+import { getNodeLength } from '../base/dom/walkNodes';
+import type { RangePoint } from '../base/range/rangePoints';
 
 /** Once a text has been split, WebKit may still tell of an offset beyond its end. */
 const pointIn = (container: Node, offset: number): RangePoint => ({

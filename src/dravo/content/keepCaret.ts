@@ -1,7 +1,7 @@
-import { commonPairs, gapsBetween, sharedEnds } from '../../../common/data/commonPairs';
-import { inlineObjects, isBlockNode, isTextNode } from '../dom/nodeKinds';
-import { getAncestor } from '../dom/walkNodes';
-import { fromInfo } from './rangePoints';
+import { commonPairs, gapsBetween, sharedEnds } from '../../common/data/commonPairs';
+import { inlineObjects, isBlockNode, isTextNode } from '../base/dom/nodeKinds';
+import { getAncestor } from '../base/dom/walkNodes';
+import { fromInfo } from '../base/range/rangePoints';
 
 const textIn = (part: Node | Range) =>
   (part instanceof Node ? part.textContent! : String(part)).replaceAll('\u00a0', ' ');

@@ -1,7 +1,7 @@
 import type { ResolvedPos, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
-import type { DragRecord } from '../editor/viewHooks';
-import type { ResourceRecord } from '../resources/ResourceManager';
+import type { DragRecord } from '../base/editor/viewHooks';
+import type { ResourceRecord } from '../base/resources/ResourceManager';
 
 /** What a paste, or a drop, brings and how it is to arrive. */
 export interface PasteOptions {

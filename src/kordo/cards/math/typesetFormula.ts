@@ -1,6 +1,6 @@
 import katex from 'katex';
 import 'katex/dist/katex.min.css';
-import { escapeMarkup } from '../text/escapeMarkup';
+import { escapeMarkup } from '../../../common/text/escapeMarkup';
 
 const errorPrefix = 'KaTeX parse error:';
 

@@ -1,4 +1,4 @@
-import { browserChecks } from './browserChecks';
+import { browserChecks } from '../../../common/dom/browserChecks';
 
 /**
  * For what follows the finger. Where only its style keeps it from scrolling, Chromium takes a tap within a second after

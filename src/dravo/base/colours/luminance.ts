@@ -1,4 +1,4 @@
-import type { Colour } from './parseColour';
+import type { Colour } from '../../../common/colour/parseColour';
 
 /** How bright the eye takes a colour to be, from 0 to 1. */
 export function luminance({ r, g, b }: Colour): number {

@@ -1,4 +1,4 @@
-import { EditorLogger } from '../log/editorLog';
+import { EditorLogger } from '../../base/log/editorLog';
 
 const log = new EditorLogger('dravo.util.http');
 
