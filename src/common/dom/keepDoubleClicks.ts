@@ -1,19 +1,19 @@
-/** What may close when something in it is pressed. */
-const layers = '[role=menu], [role=listbox], [role=dialog], [role=toolbar], [role=group]';
+/** What a press may take away, or put something else in the place of, and what it may stand in. */
+const pressable = 'button, [role=menu], [role=listbox], [role=dialog], [role=toolbar]';
 
 /**
- * A double click on a menu's entry closes the menu by its first press. The second would meet what stands below, press a
- * button of the toolbar, or select a word for the next letter to replace: it belongs to the entry as well.
+ * A double click belongs to what it meets first. That may close a menu, open a panel or make room for the next card: the
+ * second press would choose there unseen, close what has just opened, or select a word for the next letter to replace.
  */
 export function keepDoubleClicks(): void {
   let pressed: Element | null = null;
   const keep = (event: MouseEvent) => {
-    const layer = event.target instanceof Element ? event.target.closest(layers) : null;
+    const met = event.target instanceof Element ? event.target.closest(pressable) : null;
     if (event.detail > 1) {
-      if (!pressed || layer === pressed) return;
+      if (!pressed || met === pressed) return;
       event.preventDefault();
       event.stopPropagation();
-    } else if (event.type === 'mousedown') pressed = layer;
+    } else if (event.type === 'mousedown') pressed = met;
   };
   for (const type of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(type, keep, true);
 }

@@ -30,8 +30,7 @@ export function AIStopConfirm({ onClick }: AIStopConfirmProps) {
         if (event.target !== event.currentTarget) return;
         // The layer goes, and the press mustn't move the caret in what is under it.
         event.preventDefault();
-        // A double click's second press belongs to what has asked.
-        if (event.detail < 2) onClick(event, 'cancel');
+        onClick(event, 'cancel');
       }}
       onKeyDown={event => {
         event.stopPropagation();

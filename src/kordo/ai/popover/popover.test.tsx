@@ -2,8 +2,9 @@ import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { keepDoubleClicks } from '../../../common/dom/keepDoubleClicks';
 import { setEditorInstance } from '../../base/editor/editorInstance';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { hideAIPopover, setLocale, setNoteTitle } from '../../base/store/actions';
@@ -47,6 +48,8 @@ async function open(...blocks: Node[]): Promise<void> {
   await act(async () => root.render(<AIPopover />));
 }
 
+// As the page does.
+beforeAll(keepDoubleClicks);
 beforeEach(() => {
   standingNote();
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });

@@ -159,7 +159,6 @@ export function CommentEditor(props: CommentEditorProps) {
         // biome-ignore lint/a11y: its buttons leave the focus to the field, and the note where it is.
         <div
           ref={actions}
-          role="group"
           className={classes.actions}
           onMouseDown={event => event.preventDefault()}
           onClick={leaveNote}

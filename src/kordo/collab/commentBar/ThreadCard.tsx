@@ -46,8 +46,7 @@ function Tool({ icon, label, onClick }: ToolProps) {
       aria-label={name}
       onClick={event => {
         event.stopPropagation();
-        // A double click's second press meets the next card, which has come to this one's place.
-        if (event.detail < 2) onClick(event);
+        onClick(event);
       }}
     >
       <Icon icon={icon} size={16} />
