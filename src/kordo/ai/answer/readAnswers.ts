@@ -1,4 +1,4 @@
-export { replaceDifference } from '../gateway/replaceDifference';
+export { replaceDifference } from '../growing/replaceDifference';
 export { aiResultToNodes } from './aiResultToSlice';
 export { GrowingAnswer } from './GrowingAnswer';
 export { parseAIMarkdownResult } from './parseAIMarkdownResult';

@@ -14,11 +14,11 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { answers } from '../answer/answers.carried';
 import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
+import { idsIn } from '../growing/idsIn';
+import type { Range } from '../rewriting/meantText';
+import { insertAnswer, replaceByAnswer, selectedText } from '../rewriting/putAnswer';
 import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
-import { idsIn } from './idsIn';
-import type { Range } from './meantText';
-import { insertAnswer, replaceByAnswer, selectedText } from './putAnswer';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
 interface BlockRange extends Range {

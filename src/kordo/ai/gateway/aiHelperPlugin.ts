@@ -5,8 +5,8 @@ import { platform } from '../../base/config/platform';
 import { showsShared } from '../../base/editor/sharedMetas';
 import { hideAIPopover, updateAIPopoverAlert } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { claimReshapedBlocks } from './claimReshapedBlocks';
-import { releaseSplitBlocks } from './releaseSplitBlocks';
+import { claimReshapedBlocks } from '../growing/claimReshapedBlocks';
+import { releaseSplitBlocks } from '../growing/releaseSplitBlocks';
 import { calledAIHelper, switchOnAIHelper } from './viewAIHelper';
 
 function closePopover(view: EditorView): void {

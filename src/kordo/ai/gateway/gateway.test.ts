@@ -10,13 +10,13 @@ import { markerSummaryCodec } from '../../base/schema/markerSummaryCodec';
 import { editorStore } from '../../base/store/editorStore';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
+import { claimReshapedBlocks } from '../growing/claimReshapedBlocks';
+import { releaseSplitBlocks } from '../growing/releaseSplitBlocks';
+import { replaceDifference } from '../growing/replaceDifference';
 import { openAnswerNote } from '../testing/openAnswerNote';
 import { TestGateway, typingTurns } from '../testing/TestGateway';
 import { AIWriter } from './AIWriter';
-import { claimReshapedBlocks } from './claimReshapedBlocks';
 import { EventStreamReader } from './EventStream';
-import { releaseSplitBlocks } from './releaseSplitBlocks';
-import { replaceDifference } from './replaceDifference';
 
 let gateway: TestGateway;
 let view: EditorView;

@@ -13,9 +13,9 @@ import { isList } from '../../base/lists/lists';
 import { schema } from '../../base/testing/noteView';
 import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
 import { getSelectionText } from '../context/aiContext';
+import { AIWriter } from '../gateway/AIWriter';
 import { anyNote, anyWay, select } from '../testing/anyNote';
 import { openAnswerNote } from '../testing/openAnswerNote';
-import { AIWriter } from './AIWriter';
 
 vi.setConfig({ testTimeout: 120_000 });
 

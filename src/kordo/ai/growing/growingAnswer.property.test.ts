@@ -3,8 +3,8 @@ import fc from 'fast-check';
 import { Plugin, Selection } from 'prosemirror-state';
 import { expect, test, vi } from 'vitest';
 import { p, shape } from '../../base/testing/noteView';
+import { AIWriter, withoutBegunLine } from '../gateway/AIWriter';
 import { openAnswerNote } from '../testing/openAnswerNote';
-import { AIWriter, withoutBegunLine } from './AIWriter';
 import { claimReshapedBlocks } from './claimReshapedBlocks';
 import { releaseSplitBlocks } from './releaseSplitBlocks';
 
