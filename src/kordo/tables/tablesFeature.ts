@@ -10,7 +10,7 @@ import { plainTableCommands } from './commands/plainTableCommands';
 import { smartTableCommands } from './commands/smartTableCommands';
 import { TableNodeView } from './plain/TableNodeView';
 import { tablePlugin } from './plain/tablePlugin';
-import { columnResizing } from './shared/columnResizing';
+import { columnResizing } from './shared/frame/columnResizing';
 import { lentCellsPlugin } from './shared/lentCellsPlugin';
 import { tableEditingPlugin } from './shared/tableEditingPlugin';
 import { crossedRowsPlugin } from './smart/crossedRowsPlugin';

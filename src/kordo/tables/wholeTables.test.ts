@@ -16,7 +16,7 @@ import { getVQML } from '../base/vqml/vqmlWriter';
 import { replaceText, textFragment, writeSoon } from './cells/behaviors/cellWrites';
 import { createTable } from './commands/insertTableCommand';
 import { tableDropHandler } from './plain/plainTableDragDrop';
-import { pasteIntoCells } from './shared/cellGrid';
+import { pasteIntoCells } from './shared/moving/cellGrid';
 import {
   deleteColumns,
   deleteRows,

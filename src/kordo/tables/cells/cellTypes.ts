@@ -1,5 +1,5 @@
 import { type CellOption, typingCellTypes } from '../../base/tables/cellTypeInfo';
-import type { DropRules } from '../shared/dropRules';
+import type { DropRules } from '../shared/moving/dropRules';
 
 export type CellType =
   | 'text'

@@ -2,7 +2,7 @@ import { CellButton, ContentLayer, useGuideLine } from '../shared/controls/Conte
 import { ColumnInsertions, LineHandle, RowBar, TableButton } from '../shared/controls/lineControls';
 import { ScrollAdornments } from '../shared/controls/ScrollAdornments';
 import { classes } from '../shared/controls/tableClasses';
-import type { TableMeasures } from '../shared/TableFrame';
+import type { TableMeasures } from '../shared/frame/TableFrame';
 import type { TableNodeView } from './TableNodeView';
 
 /** All that stands around the cells of a plain table. */

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import type { Decoration, EditorView } from 'prosemirror-view';
-import { make, TableFrame } from '../shared/TableFrame';
+import { make, TableFrame } from '../shared/frame/TableFrame';
 import { plainInterface } from './plainInterface';
 import '../shared/tables.css';
 

@@ -6,8 +6,8 @@ import type { DropCursorAnswer, DropCursorRect } from '../../base/editor/viewHoo
 import { findAnyCell, findAnyTable, type TableInfo } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
 import { cellRectAt } from '../../base/tables/tableSelection';
-import { cellDrops } from '../shared/cellDrops.carried';
-import { sliceToCellGrid } from '../shared/sliceToCellGrid';
+import { cellDrops } from '../shared/moving/cellDrops.carried';
+import { sliceToCellGrid } from '../shared/moving/sliceToCellGrid';
 import {
   type DropHandler,
   dragImageOf,
@@ -16,7 +16,7 @@ import {
   lineCursor,
   tableAt,
   tableUnder,
-} from '../shared/tableDragDrop';
+} from '../shared/moving/tableDragDrop';
 
 export const tableDragImage = dragImageOf(tableKinds.table);
 

@@ -17,8 +17,8 @@ import { block, openNote, p } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
 import { typeText } from '../../base/writer/typeText';
 import { cutSelected } from '../../clipboard/lastCut';
-import { pasteIntoCells } from '../shared/cellGrid';
-import type { TableDrag } from '../shared/tableDragDrop';
+import { pasteIntoCells } from '../shared/moving/cellGrid';
+import type { TableDrag } from '../shared/moving/tableDragDrop';
 import { tablesFeature } from '../tablesFeature';
 import { tableDropHandler } from './plainTableDragDrop';
 

@@ -6,7 +6,7 @@ import { openNote, p, schema } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
 import { createTable } from '../commands/insertTableCommand';
 import { tablesFeature } from '../tablesFeature';
-import { measureAhead } from './measureAhead';
+import { measureAhead } from './frame/measureAhead';
 
 const frames = async () => {
   for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame);

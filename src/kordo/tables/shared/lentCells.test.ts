@@ -11,7 +11,7 @@ import { lendSelection } from '../../base/writer/lendSelection';
 import { typeText } from '../../base/writer/typeText';
 import { plainTable } from '../commands/plainTableCommands';
 import { tablesFeature } from '../tablesFeature';
-import { endsOfLine } from './tableHandles';
+import { endsOfLine } from './frame/tableHandles';
 
 beforeEach(() => {
   platform.init('web');

@@ -9,12 +9,12 @@ import { rectInWindow, windowCoords } from '../../base/geometry/domGeometry';
 import { findAnyCell, findAnyTable, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { type ActiveTableState, activeTableTracker, type SpecsOf } from './activeTable';
-import { cellGrids } from './cellGrids.carried';
 import { cellScrollScheduler, scrollCellIntoView } from './cellScrolling';
 import { coverTables, selectCellAtPointer } from './cellSelecting';
 import { cellUnderMouse } from './domCells';
 import { leaveTable } from './leaveTable';
-import { type DropHandler, posAt } from './tableDragDrop';
+import { cellGrids } from './moving/cellGrids.carried';
+import { type DropHandler, posAt } from './moving/tableDragDrop';
 
 /** What one kind of table does in its own way. */
 interface OwnWays {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { HeadInfo } from '../../base/tables/headInfos';
+import type { TableMeasures } from '../shared/frame/TableFrame';
 import { KeptColumn } from '../shared/KeptColumn';
-import type { TableMeasures } from '../shared/TableFrame';
 import { ColumnHeads } from './ColumnHeads';
 import type { SmartTableControls } from './controls/SmartTableControls';
 import type { SmartTableNodeView } from './SmartTableNodeView';

@@ -13,7 +13,7 @@ import { headInfosOf } from '../../base/tables/headInfos';
 import { block, openNote, p } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
 import { columnTitleRequest } from '../commands/columnHeadCommands';
-import { pasteIntoCells } from '../shared/cellGrid';
+import { pasteIntoCells } from '../shared/moving/cellGrid';
 import { deleteColumns, deleteRows, insertColumn, insertRow } from '../shared/tableStructure';
 import { typeOverCells } from '../shared/typeOverCells';
 import { tablesFeature } from '../tablesFeature';

@@ -21,8 +21,8 @@ import { type Client, closeAll, openShared, started, synchronize } from '../../c
 import { dateText, optionsIn } from '../cells/cellValues';
 import { setColumnType } from '../cells/setColumnType';
 import { smartTable } from '../commands/smartTableCommands';
-import { pasteIntoCells } from '../shared/cellGrid';
-import { endsOfLine } from '../shared/tableHandles';
+import { endsOfLine } from '../shared/frame/tableHandles';
+import { pasteIntoCells } from '../shared/moving/cellGrid';
 import {
   columnSettings,
   deleteColumns,

@@ -16,7 +16,7 @@ import {
 } from '../../base/tables/tableFinders';
 import { acceptsDrops } from '../cells/cellTypes';
 import { recordOf } from '../cells/cellValues';
-import { canDropSlice } from '../shared/dropRules';
+import { canDropSlice } from '../shared/moving/dropRules';
 import { keepCellsSound } from './cellUpkeep';
 
 /** What is picked can't be edited letter by letter: a key takes it out whole. */

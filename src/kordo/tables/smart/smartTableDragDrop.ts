@@ -4,7 +4,7 @@ import { dragOf } from '../../base/editor/frameworkInternals';
 import type { DropCursorAnswer } from '../../base/editor/viewHooks';
 import { findDataCell, findSmartTable } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
-import { cellDrops } from '../shared/cellDrops.carried';
+import { cellDrops } from '../shared/moving/cellDrops.carried';
 import {
   type DropHandler,
   dragImageOf,
@@ -13,7 +13,7 @@ import {
   lineCursor,
   posAt,
   tableUnder,
-} from '../shared/tableDragDrop';
+} from '../shared/moving/tableDragDrop';
 
 export const smartTableDragImage = dragImageOf(tableKinds.smarttable);
 

@@ -24,7 +24,7 @@ import { typeText } from '../../base/writer/typeText';
 import type { SelectReport } from '../cells/behaviors/selectBehavior';
 import { needsConfirm, setColumnType } from '../cells/setColumnType';
 import { tableCommandsOf } from '../commands/tableCommands';
-import { pasteIntoCells } from '../shared/cellGrid';
+import { pasteIntoCells } from '../shared/moving/cellGrid';
 import { insertColumn, insertRow, setColumnTypeInfo } from '../shared/tableStructure';
 import { tablesFeature } from '../tablesFeature';
 import { columnStatistics } from './columnStatistics';

@@ -3,7 +3,7 @@ import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { AwarenessCursor } from '../../../base/widgets/awareness/AwarenessCursor';
-import type { TableMeasures } from '../TableFrame';
+import type { TableMeasures } from '../frame/TableFrame';
 import type { GuideLine } from './lineControls';
 import { cellRectToPixels, sumUntil } from './pixelRects';
 import { classes, join } from './tableClasses';

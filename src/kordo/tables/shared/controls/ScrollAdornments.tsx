@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { noteZoom, rectInWindow } from '../../../base/geometry/domGeometry';
-import type { ScrollFigures, TableFrame } from '../TableFrame';
+import type { ScrollFigures, TableFrame } from '../frame/TableFrame';
 import { classes, join } from './tableClasses';
 
 /** How far a shadow takes to appear. */

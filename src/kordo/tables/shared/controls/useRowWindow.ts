@@ -1,6 +1,6 @@
 import { useEffect, useReducer } from 'react';
 import { rectScale } from '../../../base/geometry/domGeometry';
-import type { TableFrame } from '../TableFrame';
+import type { TableFrame } from '../frame/TableFrame';
 
 /** With fewer rows all are drawn. */
 const few = 60;

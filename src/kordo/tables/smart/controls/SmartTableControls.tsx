@@ -1,12 +1,12 @@
 import { TableMap } from 'prosemirror-tables';
 import { AwarenessCursor } from '../../../base/widgets/awareness/AwarenessCursor';
-import { columnResizer } from '../../shared/columnResizing';
 import { CellButton, ContentLayer, useGuideLine } from '../../shared/controls/ContentLayer';
 import { ColumnInsertions, RowBar, TableButton } from '../../shared/controls/lineControls';
 import { sumUntil } from '../../shared/controls/pixelRects';
 import { ScrollAdornments } from '../../shared/controls/ScrollAdornments';
 import { classes, join } from '../../shared/controls/tableClasses';
-import type { TableMeasures } from '../../shared/TableFrame';
+import { columnResizer } from '../../shared/frame/columnResizing';
+import type { TableMeasures } from '../../shared/frame/TableFrame';
 import { HeadOperatePanel } from '../desktop/HeadOperatePanel';
 import type { HeadEdit } from '../SmartTableAdornments';
 import type { SmartTableNodeView } from '../SmartTableNodeView';

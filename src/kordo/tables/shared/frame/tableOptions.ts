@@ -1,9 +1,9 @@
 import type { Node } from 'prosemirror-model';
 import { type Rect, TableMap } from 'prosemirror-tables';
 import type { Decoration, EditorView } from 'prosemirror-view';
-import { type AwarenessRecord, collectDecorationAwareness } from '../../base/document/decorationAwareness';
-import { getColumnWidths } from '../../base/tables/columnWidths';
-import type { SelectedCellInfo } from '../../base/tables/tableSelection';
+import { type AwarenessRecord, collectDecorationAwareness } from '../../../base/document/decorationAwareness';
+import { getColumnWidths } from '../../../base/tables/columnWidths';
+import type { SelectedCellInfo } from '../../../base/tables/tableSelection';
 
 const none: ReadonlySet<number> = new Set();
 

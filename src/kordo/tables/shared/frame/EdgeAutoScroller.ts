@@ -1,4 +1,4 @@
-import { rectInWindow } from '../../base/geometry/domGeometry';
+import { rectInWindow } from '../../../base/geometry/domGeometry';
 
 interface ScrollerOptions {
   /** What is scrolled. */

@@ -2,21 +2,21 @@ import { Fragment, type Node, type Schema, type Slice } from 'prosemirror-model'
 import { NodeSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
-import { asUndoStep } from '../../base/commands/undoSteps';
-import { isAtEnd, isAtStart } from '../../base/document/places';
-import { asPaste } from '../../base/editor/sharedMetas';
-import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
-import { leaveLentCells, lendCells } from '../../base/tables/LentCells';
-import { findAnyCell, findAnyTable, isTableCell } from '../../base/tables/tableFinders';
-import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
-import { SetAttrsStep } from '../../base/views/SetAttrsStep';
-import { type ColourPair, nextColours } from '../../base/widgets/forms/capsulePalette';
-import { acceptsDrops, mostOptions } from '../cells/cellTypes';
-import { isPlain, isSelect, isTyped, optionsIn, recordOf, titlesIn, typedText } from '../cells/cellValues';
-import { asSeen, convertCell, pastedCell } from '../cells/convertCell';
+import { asUndoStep } from '../../../base/commands/undoSteps';
+import { isAtEnd, isAtStart } from '../../../base/document/places';
+import { asPaste } from '../../../base/editor/sharedMetas';
+import { type CellTypeInfo, typeInfoOf } from '../../../base/tables/cellTypeInfo';
+import { leaveLentCells, lendCells } from '../../../base/tables/LentCells';
+import { findAnyCell, findAnyTable, isTableCell } from '../../../base/tables/tableFinders';
+import { cellRectAt, selectedRect } from '../../../base/tables/tableSelection';
+import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
+import { type ColourPair, nextColours } from '../../../base/widgets/forms/capsulePalette';
+import { acceptsDrops, mostOptions } from '../../cells/cellTypes';
+import { isPlain, isSelect, isTyped, optionsIn, recordOf, titlesIn, typedText } from '../../cells/cellValues';
+import { asSeen, convertCell, pastedCell } from '../../cells/convertCell';
+import { columnSettings, insertColumn, insertRow, setColumnTypeInfo, typeOfColumn } from '../tableStructure';
 import { canDropSlice } from './dropRules';
 import { type CellGrid, columnsOf, repeatGrid, sliceToCellGrid } from './sliceToCellGrid';
-import { columnSettings, insertColumn, insertRow, setColumnTypeInfo, typeOfColumn } from './tableStructure';
 import type { VirtualView } from './VirtualView';
 
 /** A select column gets the options that cells bring along, as far as it has room. */

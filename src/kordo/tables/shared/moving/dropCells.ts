@@ -3,18 +3,18 @@ import { NodeSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
-import type { DropAnswer } from '../../base/editor/viewHooks';
-import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
-import { getColumnWidths, syncColumnWidths } from '../../base/tables/columnWidths';
-import { findAnyCell, findAnyTable, findCellOf, type TableInfo } from '../../base/tables/tableFinders';
-import type { TableKind } from '../../base/tables/tableKinds';
-import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
-import { isEmpty } from '../cells/cellValues';
-import { conversions } from '../cells/conversions.carried';
+import type { DropAnswer } from '../../../base/editor/viewHooks';
+import { type CellTypeInfo, typeInfoOf } from '../../../base/tables/cellTypeInfo';
+import { getColumnWidths, syncColumnWidths } from '../../../base/tables/columnWidths';
+import { findAnyCell, findAnyTable, findCellOf, type TableInfo } from '../../../base/tables/tableFinders';
+import type { TableKind } from '../../../base/tables/tableKinds';
+import { cellRectAt, selectedRect } from '../../../base/tables/tableSelection';
+import { isEmpty } from '../../cells/cellValues';
+import { conversions } from '../../cells/conversions.carried';
+import { deleteColumns, deleteRows, insertColumn, insertRow, typeOfColumn } from '../tableStructure';
 import { cellGrids } from './cellGrids.carried';
 import { type CellGrid, columnsOf, sliceToCellGrid } from './sliceToCellGrid';
 import { posAt, type TableDrag, tableAt } from './tableDragDrop';
-import { deleteColumns, deleteRows, insertColumn, insertRow, typeOfColumn } from './tableStructure';
 import { VirtualView } from './VirtualView';
 
 /** What a cell holds goes with the line that it begins in: the part of it that stays behind is empty. */

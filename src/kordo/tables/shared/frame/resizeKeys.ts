@@ -1,5 +1,5 @@
 import { PluginKey } from 'prosemirror-state';
-import type { WidthChange } from '../../base/tables/columnWidths';
+import type { WidthChange } from '../../../base/tables/columnWidths';
 
 export interface ColumnDrag {
   startX: number;

@@ -1,16 +1,16 @@
 import { type EditorState, Plugin, Selection, type Transaction } from 'prosemirror-state';
 import { cellAround, pointsAtCell, TableMap } from 'prosemirror-tables';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
-import { getLogger } from '../../../common/log/loggers';
-import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
-import { asUndoStep } from '../../base/commands/undoSteps';
-import { platform } from '../../base/config/platform';
-import { followNode } from '../../base/document/keptRanges';
-import { asUpkeep } from '../../base/editor/sharedMetas';
-import { boxInWindow, noteZoom } from '../../base/geometry/domGeometry';
-import { applyColumnWidths } from '../../base/tables/columnWidths';
-import type { TableKind } from '../../base/tables/tableKinds';
-import { cellUnderMouse, isInside } from './domCells';
+import { getLogger } from '../../../../common/log/loggers';
+import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
+import { asUndoStep } from '../../../base/commands/undoSteps';
+import { platform } from '../../../base/config/platform';
+import { followNode } from '../../../base/document/keptRanges';
+import { asUpkeep } from '../../../base/editor/sharedMetas';
+import { boxInWindow, noteZoom } from '../../../base/geometry/domGeometry';
+import { applyColumnWidths } from '../../../base/tables/columnWidths';
+import type { TableKind } from '../../../base/tables/tableKinds';
+import { cellUnderMouse, isInside } from '../domCells';
 import { type ColumnDrag, type ResizeMeta, resizeKeys } from './resizeKeys';
 
 const log = getLogger('tables');

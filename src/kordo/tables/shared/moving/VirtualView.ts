@@ -1,8 +1,8 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { asUndoStep } from '../../base/commands/undoSteps';
-import { metaOf } from '../../base/editor/frameworkInternals';
+import { asUndoStep } from '../../../base/commands/undoSteps';
+import { metaOf } from '../../../base/editor/frameworkInternals';
 
 /** These say how a plugin's follow-up belongs to its transaction, not what the whole one is. */
 const followUpOnly = ['appendedTransaction', 'addToHistory'];

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { TableMap } from 'prosemirror-tables';
-import type { WidthChange } from '../../base/tables/columnWidths';
+import type { WidthChange } from '../../../base/tables/columnWidths';
 
 /** Only text wraps by itself wherever it must. */
 export const alwaysFits = (part: Node): boolean => {

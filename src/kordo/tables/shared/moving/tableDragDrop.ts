@@ -2,19 +2,19 @@ import type { ResolvedPos, Slice } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
-import { dragOf } from '../../base/editor/frameworkInternals';
+import { dragOf } from '../../../base/editor/frameworkInternals';
 import type {
   DragImage,
   DragRecord,
   DropAnswer,
   DropCursorAnswer,
   DropCursorRect,
-} from '../../base/editor/viewHooks';
-import { noteZoom, rectInWindow } from '../../base/geometry/domGeometry';
-import { getColumnWidths } from '../../base/tables/columnWidths';
-import { findAnyTable, type TableInfo } from '../../base/tables/tableFinders';
-import type { TableKind } from '../../base/tables/tableKinds';
-import { domCellUnderMouse } from './domCells';
+} from '../../../base/editor/viewHooks';
+import { noteZoom, rectInWindow } from '../../../base/geometry/domGeometry';
+import { getColumnWidths } from '../../../base/tables/columnWidths';
+import { findAnyTable, type TableInfo } from '../../../base/tables/tableFinders';
+import type { TableKind } from '../../../base/tables/tableKinds';
+import { domCellUnderMouse } from '../domCells';
 import './dragGhosts.css';
 
 export type TableDrag = Partial<DragRecord>;

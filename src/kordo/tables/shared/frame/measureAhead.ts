@@ -1,5 +1,5 @@
-import { putOffLayout } from '../../base/geometry/pendingLayout';
-import { whenIdle } from '../../base/views/VisibilityObserver';
+import { putOffLayout } from '../../../base/geometry/pendingLayout';
+import { whenIdle } from '../../../base/views/VisibilityObserver';
 
 const perSlice = 10;
 
