@@ -33,10 +33,10 @@ import {
 } from '../../base/editor/sharedMetas';
 import { placeAfter, type Stretch, textEdits } from '../../base/text/textEdits';
 import type { CutWords } from '../moves/CutWords';
+import type { MergeMender } from '../moves/crossing/MergeMender';
 import { endFormats } from '../moves/endFormats';
 import { mendingOrigin } from '../moves/incoming';
 import type { LetterId, Lines, SharedType } from '../moves/letters';
-import type { MergeMender } from '../moves/MergeMender';
 import type { Lock, MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
 import { type JoinedRest, recordPastedLocks, recordWrite, type WriteDetails } from '../moves/recordWrite';

@@ -9,8 +9,8 @@ import type { SharedPlaces } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { LentCells, lendCells } from '../../base/tables/LentCells';
 import { isTableCell } from '../../base/tables/tableFinders';
+import type { MergeMender } from '../moves/crossing/MergeMender';
 import { type Counts, isAlive, isGone, letterId } from '../moves/letters';
-import type { MergeMender } from '../moves/MergeMender';
 import {
   findElement,
   findSelection,

@@ -1,8 +1,8 @@
 import type { Schema } from 'prosemirror-model';
 import type { Doc } from 'yjs';
 import { CutWords } from '../moves/CutWords';
+import { MergeMender } from '../moves/crossing/MergeMender';
 import { Lines } from '../moves/letters';
-import { MergeMender } from '../moves/MergeMender';
 import { MoveLedger } from '../moves/MoveLedger';
 import { TypedWords } from '../moves/TypedWords';
 import { KnownThreads } from './threads/lostThreads';

@@ -18,7 +18,7 @@ import {
   showsVersion,
 } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import type { LongStep } from '../moves/SharedUndoManager';
+import type { LongStep } from '../moves/undo/SharedUndoManager';
 import { type ChangeOrigin, CollabBinding } from './CollabBinding';
 import type { VersionColors } from './changeDescriber';
 import { keepSelection } from './keptSelection';

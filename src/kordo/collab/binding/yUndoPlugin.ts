@@ -8,7 +8,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { showsShared } from '../../base/editor/sharedMetas';
 import { lendCells } from '../../base/tables/LentCells';
 import { isTableCell } from '../../base/tables/tableFinders';
-import { type LongStep, SharedUndoManager } from '../moves/SharedUndoManager';
+import { type LongStep, SharedUndoManager } from '../moves/undo/SharedUndoManager';
 import type { CollabBinding } from './CollabBinding';
 import { findSelection, type KeptSelection, keepSelection } from './keptSelection';
 

@@ -1,7 +1,7 @@
 import { getState, type Transaction, UndoManager, type XmlFragment } from 'yjs';
-import { hiddenElementsOf } from '../binding/sharedTypes';
-import { type Formatting, formattingOf } from './formatting';
-import type { Mover } from './Mover';
+import { hiddenElementsOf } from '../../binding/sharedTypes';
+import { type Formatting, formattingOf } from '../formatting';
+import type { Mover } from '../Mover';
 import { linkRows } from './returnedCells';
 import type { Knowledge, Step } from './Step';
 import { takeBack } from './takeBack';

@@ -1,8 +1,8 @@
 import { Item, isDeleted, iterateDeletedStructs, type Transaction, XmlElement } from 'yjs';
-import { newBlockId } from '../../base/views/blockId';
-import { isListTouched } from '../binding/columnHeads';
-import { changedGrids, type GridRow, gridOf } from './ColumnBook';
-import { renewHeadList } from './crossedHeads';
+import { newBlockId } from '../../../base/views/blockId';
+import { isListTouched } from '../../binding/columnHeads';
+import { changedGrids, type GridRow, gridOf } from '../ColumnBook';
+import { renewHeadList } from '../crossing/crossedHeads';
 import {
   addedIn,
   attributesOf,
@@ -22,10 +22,10 @@ import {
   type SharedType,
   stoodBefore,
   typeIn,
-} from './letters';
-import type { Move } from './MoveLedger';
-import type { Mover } from './Mover';
-import { cellNameOf } from './rehome';
+} from '../letters';
+import type { Move } from '../MoveLedger';
+import type { Mover } from '../Mover';
+import { cellNameOf } from '../rehome';
 import type { Step } from './Step';
 
 /**

@@ -1,6 +1,6 @@
 import { type Item, type Transaction, XmlElement } from 'yjs';
-import { areAtOnePlace } from '../../../common/collab/areAtOnePlace';
-import { indexOf, isLive, itemsOf, type Lines, typeIn } from './letters';
+import { areAtOnePlace } from '../../../../common/collab/areAtOnePlace';
+import { indexOf, isLive, itemsOf, type Lines, typeIn } from '../letters';
 
 const isBox = (item: Item) => (typeIn(item) as XmlElement | undefined)?.nodeName === 'todo';
 

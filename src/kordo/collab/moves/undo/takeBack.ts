@@ -1,6 +1,6 @@
 import { ContentFormat, type ID, Item, iterateDeletedStructs, XmlElement, XmlText } from 'yjs';
-import type { AttrSpec, KordoNodeSpec } from '../../base/schema/specTypes';
-import { isColumnMark } from '../binding/columnHeads';
+import type { AttrSpec, KordoNodeSpec } from '../../../base/schema/specTypes';
+import { isColumnMark } from '../../binding/columnHeads';
 import {
   addedIn,
   type Counts,
@@ -23,11 +23,11 @@ import {
   stoodBefore,
   typeIn,
   writtenIn,
-} from './letters';
-import type { Lock, Move } from './MoveLedger';
-import type { Mover, Place } from './Mover';
+} from '../letters';
+import type { Lock, Move } from '../MoveLedger';
+import type { Mover, Place } from '../Mover';
+import { cellNameOf, follow, placeAmong, rehome } from '../rehome';
 import { ReturnedFormats } from './ReturnedFormats';
-import { cellNameOf, follow, placeAmong, rehome } from './rehome';
 import { alignRows, bringCellsHome } from './returnedCells';
 import { covers, type Knowledge, type Ranges, type Step } from './Step';
 

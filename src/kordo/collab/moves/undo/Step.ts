@@ -1,5 +1,5 @@
 import { isDeleted, type UndoManager } from 'yjs';
-import { type LetterId, sharedId } from './letters';
+import { type LetterId, sharedId } from '../letters';
 
 /** One step of this user's history. */
 export type Step = UndoManager['undoStack'][number];

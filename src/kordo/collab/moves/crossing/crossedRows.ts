@@ -1,7 +1,7 @@
 import { ContentType, type Item, type Transaction, XmlElement } from 'yjs';
-import type { KordoNodeSpec } from '../../base/schema/specTypes';
-import { newBlockId } from '../../base/views/blockId';
-import type { ColumnBook } from './ColumnBook';
+import type { KordoNodeSpec } from '../../../base/schema/specTypes';
+import { newBlockId } from '../../../base/views/blockId';
+import type { ColumnBook } from '../ColumnBook';
 import {
   attributesOf,
   type Counts,
@@ -17,8 +17,8 @@ import {
   type SharedType,
   spansOne,
   typeIn,
-} from './letters';
-import type { Move } from './MoveLedger';
+} from '../letters';
+import type { Move } from '../MoveLedger';
 
 /** Of a row that a change from elsewhere has touched. */
 export interface ShownCell {

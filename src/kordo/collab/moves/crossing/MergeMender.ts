@@ -10,17 +10,10 @@ import {
   type XmlElement,
   XmlText,
 } from 'yjs';
-import { commentsAttribute } from '../binding/sharedMarks';
-import { attributesLeftBehind } from './attributeChanges';
-import { CrossedLocks } from './CrossedLocks';
-import type { CutWords } from './CutWords';
-import { crossedBoxes } from './crossedBoxes';
-import { crossedFields } from './crossedFields';
-import { hasOldHeads, renewHeadList, tablesToFollow } from './crossedHeads';
-import { awaitedCells, crossedRows } from './crossedRows';
-import { changeFormats, formatChangesIn, meantChanges } from './formatChanges';
-import { formatsLeftBehind } from './formatsLeftBehind';
-import { type IsPresent, incoming, mendingOrigin } from './incoming';
+import { commentsAttribute } from '../../binding/sharedMarks';
+import type { CutWords } from '../CutWords';
+import { changeFormats, formatChangesIn, meantChanges } from '../formatChanges';
+import { type IsPresent, incoming, mendingOrigin } from '../incoming';
 import {
   addedIn,
   asLetter,
@@ -39,12 +32,19 @@ import {
   type SharedType,
   sharedId,
   typeIn,
-} from './letters';
-import type { Move, MoveLedger, Span } from './MoveLedger';
-import { Mover } from './Mover';
+} from '../letters';
+import type { Move, MoveLedger, Span } from '../MoveLedger';
+import { Mover } from '../Mover';
+import { follow, rehome } from '../rehome';
+import type { TypedWords } from '../TypedWords';
+import { attributesLeftBehind } from './attributeChanges';
+import { CrossedLocks } from './CrossedLocks';
+import { crossedBoxes } from './crossedBoxes';
+import { crossedFields } from './crossedFields';
+import { hasOldHeads, renewHeadList, tablesToFollow } from './crossedHeads';
+import { awaitedCells, crossedRows } from './crossedRows';
+import { formatsLeftBehind } from './formatsLeftBehind';
 import { RowMender } from './RowMender';
-import { follow, rehome } from './rehome';
-import type { TypedWords } from './TypedWords';
 
 /** What one change from elsewhere has taken out of the note. */
 interface Loss {

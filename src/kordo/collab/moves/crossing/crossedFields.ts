@@ -1,12 +1,12 @@
 import { createID, getItem, type ID, Item, XmlElement } from 'yjs';
-import { deepEqual } from '../../../common/data/deepEqual';
-import { isRecord } from '../../../common/data/isRecord';
-import { joinChanges } from '../../../common/data/joinChanges';
-import { bestInOrder } from '../../base/document/alignChildren';
-import type { KordoNodeSpec } from '../../base/schema/specTypes';
-import { baseOfHead, headsByColumn, isColumnHead } from '../binding/columnHeads';
+import { deepEqual } from '../../../../common/data/deepEqual';
+import { isRecord } from '../../../../common/data/isRecord';
+import { joinChanges } from '../../../../common/data/joinChanges';
+import { bestInOrder } from '../../../base/document/alignChildren';
+import type { KordoNodeSpec } from '../../../base/schema/specTypes';
+import { baseOfHead, headsByColumn, isColumnHead } from '../../binding/columnHeads';
+import { isGone, type LetterId, type Lines, letterId, sharedId } from '../letters';
 import { cellsAcross, leadingRow, type Merge, type ShownCell } from './crossedRows';
-import { isGone, type LetterId, type Lines, letterId, sharedId } from './letters';
 
 type Values = Map<LetterId, unknown>;
 

@@ -1,9 +1,9 @@
 import { XmlElement } from 'yjs';
-import { deepEqual } from '../../../common/data/deepEqual';
-import { headsByColumn, isMarkedList, writeHeadList } from '../binding/columnHeads';
+import { deepEqual } from '../../../../common/data/deepEqual';
+import { headsByColumn, isMarkedList, writeHeadList } from '../../binding/columnHeads';
+import { isGone, type LetterId, letterId, parentOf, type SharedType } from '../letters';
 import { knownWith } from './crossedFields';
 import type { Merge } from './crossedRows';
-import { isGone, type LetterId, letterId, parentOf, type SharedType } from './letters';
 
 /**
  * The list of a table's heads lacks what another has changed at the same time. Who wrote it writes it anew, and so does

@@ -2,10 +2,10 @@ import fc from 'fast-check';
 import type { Node, Slice } from 'prosemirror-model';
 import { TextSelection, type Transaction } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
-import { asUndoStep } from '../../base/commands/undoSteps';
-import { pluginKeys } from '../../base/editor/pluginKeys';
-import { asAnswer, asPaste } from '../../base/editor/sharedMetas';
-import { block, p, schema } from '../../base/testing/noteView';
+import { asUndoStep } from '../../../base/commands/undoSteps';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { asAnswer, asPaste } from '../../../base/editor/sharedMetas';
+import { block, p, schema } from '../../../base/testing/noteView';
 import {
   type Client,
   closeAll,
@@ -15,7 +15,7 @@ import {
   overwrite,
   started,
   synchronize,
-} from '../testing/testClients';
+} from '../../testing/testClients';
 
 afterEach(closeAll);
 

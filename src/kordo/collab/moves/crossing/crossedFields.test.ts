@@ -1,12 +1,12 @@
 import fc from 'fast-check';
 import { afterEach, expect, test } from 'vitest';
 import { applyUpdate, Doc, encodeStateAsUpdate, type XmlElement } from 'yjs';
-import { changeCodeBlock } from '../../base/blocks/codeBlocks';
-import { pluginKeys } from '../../base/editor/pluginKeys';
-import { block } from '../../base/testing/noteView';
-import { noteFragment } from '../binding/sharedTypes';
-import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
-import { applyKeptUpdate, applyOthersUpdate } from './incoming';
+import { changeCodeBlock } from '../../../base/blocks/codeBlocks';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { block } from '../../../base/testing/noteView';
+import { noteFragment } from '../../binding/sharedTypes';
+import { type Client, closeAll, openShared, started, synchronize } from '../../testing/testClients';
+import { applyKeptUpdate, applyOthersUpdate } from '../incoming';
 
 afterEach(closeAll);
 

@@ -1,7 +1,6 @@
 import { getState, type Transaction } from 'yjs';
-import { noteFragment } from '../binding/sharedTypes';
-import { type awaitedCells, crossedRows } from './crossedRows';
-import { mendingOrigin } from './incoming';
+import { noteFragment } from '../../binding/sharedTypes';
+import { mendingOrigin } from '../incoming';
 import {
   type Counts,
   idOf,
@@ -15,10 +14,11 @@ import {
   parentOf,
   type SharedType,
   typeIn,
-} from './letters';
-import type { Move, MoveLedger } from './MoveLedger';
-import { Mover } from './Mover';
-import { recordWrite } from './recordWrite';
+} from '../letters';
+import type { Move, MoveLedger } from '../MoveLedger';
+import { Mover } from '../Mover';
+import { recordWrite } from '../recordWrite';
+import { type awaitedCells, crossedRows } from './crossedRows';
 
 /** Puts right what crossing changes have made of tables' rows and columns. */
 export class RowMender {

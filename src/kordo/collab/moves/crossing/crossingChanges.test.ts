@@ -3,12 +3,12 @@ import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { addColumnAfter, addRowAfter, deleteRow, isInTable } from 'prosemirror-tables';
 import { afterEach, expect, test, vi } from 'vitest';
 import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs';
-import { deepEqual } from '../../../common/data/deepEqual';
-import { asUndoStep } from '../../base/commands/undoSteps';
-import { pluginKeys } from '../../base/editor/pluginKeys';
-import { block, p, schema, shape } from '../../base/testing/noteView';
-import { AwarenessController } from '../socket/AwarenessController';
-import { AwarenessProtocol } from '../socket/AwarenessProtocol';
+import { deepEqual } from '../../../../common/data/deepEqual';
+import { asUndoStep } from '../../../base/commands/undoSteps';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { block, p, schema, shape } from '../../../base/testing/noteView';
+import { AwarenessController } from '../../socket/AwarenessController';
+import { AwarenessProtocol } from '../../socket/AwarenessProtocol';
 import {
   type Client,
   closeAll,
@@ -17,7 +17,7 @@ import {
   openShared,
   started,
   synchronize,
-} from '../testing/testClients';
+} from '../../testing/testClients';
 
 afterEach(closeAll);
 

@@ -1,14 +1,14 @@
 import { type ContentFormat, XmlElement, XmlText } from 'yjs';
-import { deepEqual } from '../../../common/data/deepEqual';
+import { deepEqual } from '../../../../common/data/deepEqual';
 import {
   commentIdsIn,
   commentsAttribute,
   formatsAttribute,
   formatsWithThreads,
   sharedComments,
-} from '../binding/sharedMarks';
-import { endFormats } from './endFormats';
-import { changeFormats, type FormatChanges } from './formatChanges';
+} from '../../binding/sharedMarks';
+import { endFormats } from '../endFormats';
+import { changeFormats, type FormatChanges } from '../formatChanges';
 import {
   changedNames,
   type Formatting,
@@ -16,7 +16,7 @@ import {
   formatsUndone,
   isFormat,
   isReplaced,
-} from './formatting';
+} from '../formatting';
 import {
   type Counts,
   type Formats,
@@ -33,8 +33,8 @@ import {
   stoodBefore,
   typeIn,
   writtenIn,
-} from './letters';
-import type { Mover } from './Mover';
+} from '../letters';
+import type { Mover } from '../Mover';
 import { covers, type Knowledge, type Step } from './Step';
 
 /** What letters are formatted like once a step is undone: those that come back, go back, or stay. */

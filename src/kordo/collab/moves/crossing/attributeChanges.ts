@@ -1,5 +1,5 @@
 import type { Item } from 'yjs';
-import type { KordoNodeSpec } from '../../base/schema/specTypes';
+import type { KordoNodeSpec } from '../../../base/schema/specTypes';
 import {
   type Counts,
   isGone,
@@ -9,8 +9,8 @@ import {
   parentOf,
   type SharedType,
   typeIn,
-} from './letters';
-import type { MoveLedger, Span } from './MoveLedger';
+} from '../letters';
+import type { MoveLedger, Span } from '../MoveLedger';
 
 type Attribute = [name: string, value: unknown];
 
