@@ -60,7 +60,7 @@ export function makeRoom(view: EditorView): void {
   tr.replaceWith(at, $from.after(), schema.nodes.p.create($from.parent.attrs));
   // The step stays one, though the note is the same after it.
   view.dispatch(closeHistory(asNoChange(tr.setSelection(TextSelection.create(tr.doc, at + 1)))));
-  view.AIHelper!.unchanged = view.state.doc;
+  view.AIHelper!.room.unchanged = view.state.doc;
 }
 
 /** The same between two blocks. */

@@ -6,7 +6,7 @@ import { platform } from '../../base/config/platform';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { stepsToUndo, takeInMovedCaret } from '../../base/editor/frameworkInternals';
+import { takeInMovedCaret } from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -14,6 +14,7 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { answers } from '../answer/answers.carried';
 import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
+import { AnswerRoom } from '../growing/AnswerRoom';
 import { idsIn } from '../growing/idsIn';
 import type { Range } from '../rewriting/meantText';
 import { insertAnswer, replaceByAnswer, selectedText } from '../rewriting/putAnswer';
@@ -48,22 +49,11 @@ export class AIBlockManager extends AIGatewayClient {
   /** The letter that the answer has left the caret behind. Who types or deletes there moves the caret away from it. */
   private left?: KeptRange;
   private rendering?: Rendering;
-  /** The step that made room for the answer, in a note that isn't shared, and those of all answers by their requests. */
-  private room?: object;
-  private readonly rooms = new Map<string, object>();
-  private isRoomUndone = false;
-  /** Where the caret was when an answer was asked for that goes into the note. */
-  private askedAt?: KeptRange;
-  /** The note as it was then. */
-  protected askedIn?: Node;
-  /** In a shared note, the step that made room for the answer. */
-  private step?: object;
+  readonly room = new AnswerRoom(this.view);
   /** The selected text that the conversation is about, as it was when that began. */
   private asked?: string;
   /** The last notice that was put in place of an answer, and those that earlier visits have left: they say the same. */
   private notice?: { id: string; requestId: string; text: string; others: readonly Node[] };
-  /** The note as it was when an answer was asked for in a line that stood empty: there is no other step to undo. */
-  unchanged?: Node;
 
   /** An answer has been typed into the note. */
   get hasWritten(): boolean {
@@ -72,34 +62,6 @@ export class AIBlockManager extends AIGatewayClient {
 
   protected rememberAsked(): void {
     this.asked = selectedText(this.view.state);
-  }
-
-  /** The first words may take seconds: they go where they were asked for, wherever one writes by then. */
-  protected rememberPlace(): void {
-    this.forgetPlace();
-    const { state } = this.view;
-    this.askedAt = keepRange(this.view, state.selection.to);
-    this.askedIn = state.doc;
-    this.step = pluginKeys.yUndo.getState(state)?.undoManager.longStep();
-    [this.room] = stepsToUndo(state);
-    this.isRoomUndone = false;
-  }
-
-  private forgetPlace(): void {
-    this.askedAt?.drop();
-    this.askedAt = undefined;
-  }
-
-  /** Nobody has gone to write elsewhere since an answer was asked for, or is growing. */
-  private isCaretAt(all?: BlockRange): boolean {
-    const { from, to } = this.view.state.selection;
-    if (all) return from >= all.start && to <= all.end;
-    return !this.askedAt || (!this.askedAt.isGone && to === this.askedAt.from);
-  }
-
-  /** What the assistant types and takes back is no step to undo: it goes with the one that made room for it. */
-  private dispatchUnrecorded(tr: Transaction): void {
-    this.view.dispatch(tr.setMeta('addToHistory', false).setMeta(pluginKeys.yUndo, { step: this.step }));
   }
 
   /** Shows an answer as far as it has come, in place of what the note already has of it. */
@@ -127,11 +89,7 @@ export class AIBlockManager extends AIGatewayClient {
 
   /** The writer has undone or deleted what the answer has made, or the line that it was to begin in. */
   private isRemoved(requestId: string, hasBegun: boolean): boolean {
-    if (this.isRoomUndone) return true;
-    if (!hasBegun) return !!this.askedAt?.isGone;
-    // Undo in a shared note may leave the line, emptied.
-    const isUndone = this.step && pluginKeys.yUndo.getState(this.view.state)?.undoManager.isUndone(this.step);
-    return isUndone || !this._findCurrentAIBlockInfo(requestId);
+    return this.room.isLost(hasBegun) || (hasBegun && !this._findCurrentAIBlockInfo(requestId));
   }
 
   /** Puts the nodes in place of those that were written before, or of all that the request has made. */
@@ -155,41 +113,25 @@ export class AIBlockManager extends AIGatewayClient {
       // Of a line that becomes a table nothing is left to keep the caret in the answer.
       this.isFollowed ||= selection.head < place.end && tr.selection.head >= end;
     } else {
-      this.isFollowed = this.isCaretAt();
-      const { from, to } = this.insertionRange();
-      this.forgetPlace();
-      // Somebody has written in the line that was made for it, or deleted that: no other step would take it away.
-      isOwnStep = !this.step && !(from < to && this.askedIn?.children.includes(doc.nodeAt(from)!));
-      tr.replaceWith(from, to, [...nodes]);
-      end = from + nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
+      this.isFollowed = this.room.hasCaret;
+      const taken = this.room.take();
+      isOwnStep = taken.isOwnStep;
+      tr.replaceWith(taken.from, taken.to, [...nodes]);
+      end = taken.from + nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
     }
     // Behind a table the caret would be in the next line, as if its user wrote there.
     if (this.isFollowed) tr.setSelection(Selection.near(tr.doc.resolve(Math.max(end - 1, 0)), -1));
     if (isOwnStep) this.view.dispatch(asUndoStep(tr));
-    else if (tr.docChanged || this.isFollowed) this.dispatchUnrecorded(tr);
-    if (isOwnStep) [this.room] = stepsToUndo(this.view.state);
-    if (!place && this.room) this.rooms.set(requestId, this.room);
+    else if (tr.docChanged || this.isFollowed) this.view.dispatch(this.room.asPartOfStep(tr));
+    if (!place) this.room.noteStep(requestId, isOwnStep);
     this.left?.drop();
     const { head, $head } = this.view.state.selection;
     this.left = keepRange(this.view, head - Math.min($head.parentOffset, 1), head);
   }
 
-  /** Once the step is undone that made room for an answer, all that is left of it goes, too. */
-  takeRest(changes: readonly Transaction[], before: EditorState, after: EditorState): Transaction | null {
-    const undone = new Set(stepsToUndo(before));
-    for (const step of stepsToUndo(after)) undone.delete(step);
-    if (this.room && undone.has(this.room)) this.isRoomUndone = true;
-    // Redo can't bring back what goes at an undo that changes nothing else: that is left, unless it's of a refused answer,
-    // which nobody wants back.
-    const canReturn = changes.some(({ docChanged }) => docChanged);
-    const { tr, doc } = after;
-    doc.forEach(({ attrs, nodeSize }, pos) => {
-      const room = this.rooms.get(attrs.aiRequestId);
-      const start = tr.mapping.map(pos);
-      const canGo = canReturn || attrs.aiRequestId === this.notice?.requestId;
-      if (room && undone.has(room) && canGo) tr.delete(start, start + nodeSize);
-    });
-    return tr.docChanged ? tr : null;
+  /** The step that made room for an answer may have been undone. */
+  takeRest(...change: [readonly Transaction[], before: EditorState, after: EditorState]): Transaction | null {
+    return this.room.takeRest(...change, this.notice?.requestId);
   }
 
   private rangeOf(all: BlockRange, written?: readonly Node[]): Range {
@@ -206,16 +148,6 @@ export class AIBlockManager extends AIGatewayClient {
       return false;
     });
     return { start: start ?? all.end, end: start === undefined ? all.end : end };
-  }
-
-  /** An answer takes the place of an empty line, and never cuts one that has text. */
-  private insertionRange(): { from: number; to: number } {
-    const { askedAt } = this;
-    const { doc, selection } = this.view.state;
-    const $to = askedAt && !askedAt.isGone ? doc.resolve(askedAt.from) : selection.$to;
-    if ($to.depth === 0) return { from: $to.pos, to: $to.pos };
-    const isEmptyLine = $to.depth === 1 && $to.parent.isTextblock && !$to.parent.content.size;
-    return { from: isEmptyLine && !askedAt?.isGone ? $to.before(1) : $to.after(1), to: $to.after(1) };
   }
 
   /** On a tablet the selection stays drawn while the assistant has the focus. */
@@ -241,9 +173,9 @@ export class AIBlockManager extends AIGatewayClient {
     for (const { node, from } of [...found].reverse()) this.takeAway(tr, node, from);
     const start = found[0].from;
     const { node, from } = found.at(-1)!;
-    if (this.isCaretAt({ start, end: from + node.nodeSize, nodes: [] }))
+    if (selection.from >= start && selection.to <= from + node.nodeSize)
       tr.setSelection(Selection.near(tr.doc.resolve(Math.min(start, tr.doc.content.size)))).scrollIntoView();
-    this.dispatchUnrecorded(tr);
+    this.view.dispatch(this.room.asPartOfStep(tr));
     this.rendering = undefined;
     return start;
   }
@@ -283,7 +215,9 @@ export class AIBlockManager extends AIGatewayClient {
     });
     if (start === undefined) return;
     tr.setSelection(TextSelection.between(doc.resolve(start + 1), doc.resolve(end - 1)));
-    this.dispatchUnrecorded(tr.setMeta(pluginKeys.selectMenu, { ignoreSelectionChange: true }));
+    this.view.dispatch(
+      this.room.asPartOfStep(tr.setMeta(pluginKeys.selectMenu, { ignoreSelectionChange: true })),
+    );
     this.view.focus();
   }
 
@@ -310,7 +244,7 @@ export class AIBlockManager extends AIGatewayClient {
       if (attrs.aiRequestId === requestId && attrs.aiBlockId !== ids.aiBlockId) leaveToWriter(tr, pos);
     });
     // What one writes next has no part in its colour.
-    this.dispatchUnrecorded(this.isFollowed ? tr.setStoredMarks([]).scrollIntoView() : tr);
+    this.view.dispatch(this.room.asPartOfStep(this.isFollowed ? tr.setStoredMarks([]).scrollIntoView() : tr));
   }
 
   /** A notice that comes back by redo in a shared note is known by its text alone. */

@@ -87,7 +87,7 @@ export class AIWriter extends AIBlockManager {
     }
     this.typeRest();
     if (!request.meta?.originRequestId) this.rememberAsked();
-    if (request.writeToView) this.rememberPlace();
+    if (request.writeToView) this.room.remember();
     this.follow = followAnswer(this);
     this.requestParams = this._getRequestParams(request);
     const { scenarioName, description, meta, isInputOptimize, streamOutput } = this.requestParams;
@@ -143,10 +143,10 @@ export class AIWriter extends AIBlockManager {
    * made for that from an empty one beside it. Answers whether there is no such line to undo.
    */
   withdraw(): boolean {
-    const { unchanged, askedIn, view } = this;
-    if (!this.growsInNote || view.state.doc !== askedIn) return false;
+    const { room, view } = this;
+    if (!this.growsInNote || view.state.doc !== room.note) return false;
     this.trigger('removed');
-    return askedIn === unchanged;
+    return room.note === room.unchanged;
   }
 
   /** Abandons the answer that is under way. */

@@ -62,7 +62,7 @@ test.each([
   const view = openNote([clipboardFeature, aiFeature], [p('|')], [history()]);
   view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
   const text = `1. one\n\n   ${inner}\n\n2. two\n3. three`;
-  (view.AIHelper as any).rememberPlace();
+  view.AIHelper!.room.remember();
   for (let end = 1; end <= text.length; end++)
     view.AIHelper!.appendAIBlockToView({
       safeMessageText: text.slice(0, end),
@@ -77,7 +77,7 @@ test.each([
 ])('%s grow where they were asked for, wherever one writes meanwhile', (_, text, expected) => {
   const view = openNote([clipboardFeature, aiFeature], [p('above'), p('|'), p('')], [history()]);
   view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
-  (view.AIHelper as any).rememberPlace();
+  view.AIHelper!.room.remember();
   for (let end = 1; end <= text.length; end++) {
     view.AIHelper!.appendAIBlockToView({
       safeMessageText: text.slice(0, end),
@@ -127,7 +127,7 @@ test('two answers that grow while one writes in and beside them come whole, and 
         // The next one is asked for once the last has been written.
         if (which) grow(0, answers[0].length);
         else if (shown[1]) return;
-        if (!shown[which]) (writer as any).rememberPlace();
+        if (!shown[which]) writer.room.remember();
         shown[which] = Math.max(shown[which], length);
         const before = own(text());
         writer.appendAIBlockToView({
