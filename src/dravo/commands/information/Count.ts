@@ -1,19 +1,9 @@
+import { type TextCounts, wordLetter } from '../../../common/text/countedWords';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { renderedText } from './renderedText';
 
-export interface TextCounts {
-  words: number;
-  charsWithoutSpaces: number;
-  charsWithSpaces: number;
-  paragraphs: number;
-  lines: number;
-}
-
-/**
- * A Chinese character is a word. What only says how the sign before it looks is none. Persian words have letters that
- * don't join (U+200C).
- */
-const word = /[\u4e00-\u9fa5]|(?:(?![\u4e00-\u9fa5]|\p{VS})[\p{L}\p{M}\p{N}'\u200c])+/gu;
+/** A Chinese character is a word. */
+const word = new RegExp(`[\u4e00-\u9fa5]|(?:(?![\u4e00-\u9fa5])${wordLetter})+`, 'gu');
 
 export function countText(text: string): TextCounts {
   const lines = text.split('\n');

@@ -1,17 +1,10 @@
 import type { Node } from 'prosemirror-model';
 import { getLogger } from '../../../common/log/loggers';
+import { type TextCounts, wordLetter } from '../../../common/text/countedWords';
 import { debounce } from '../../../common/timing/debounce';
 import { isDevEnvironment } from '../../base/config/buildFlags';
 import { updateCounter } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-
-export interface TextCounts {
-  words: number;
-  charsWithoutSpaces: number;
-  charsWithSpaces: number;
-  paragraphs: number;
-  lines: number;
-}
 
 const log = getLogger('textCounts');
 
@@ -34,15 +27,14 @@ function add(sum: TextCounts, more: TextCounts): void {
 const isControl = (unit: number) =>
   unit < 0x20 || (unit >= 0x7f && unit <= 0x9f) || unit === 0x200b || unit === 0xfeff;
 /** A word by itself. */
-const isCjk = (unit: number) => unit >= 0x4e00 && unit <= 0x9fa5;
-/** Not what only says how a sign before it looks. Persian words have letters that don't join (U+200C). */
-const letter = /(?!\p{VS})[\p{L}\p{M}\p{N}\u200c]/u;
+const isChinese = (unit: number) => unit >= 0x4e00 && unit <= 0x9fa5;
+const letter = new RegExp(wordLetter, 'u');
 const isWordCharacter = (unit: number) =>
   (unit >= 0x30 && unit <= 0x39) ||
   (unit >= 0x41 && unit <= 0x5a) ||
   (unit >= 0x61 && unit <= 0x7a) ||
   unit === 0x27 ||
-  (unit > 0x7f && !isCjk(unit) && letter.test(String.fromCharCode(unit)));
+  (unit > 0x7f && !isChinese(unit) && letter.test(String.fromCharCode(unit)));
 const isSpace = (unit: number) =>
   unit === 0x20 ||
   (unit >= 0x09 && unit <= 0x0d) ||
@@ -69,7 +61,7 @@ function countString(text: string, counts: TextCounts, full: boolean, isProse: b
     if (!full) continue;
     if (!isSpace(unit)) counts.charsWithoutSpaces++;
     const isWordPart = isWordCharacter(unit);
-    if (isCjk(unit) || (isWordPart && !inWord)) counts.words++;
+    if (isChinese(unit) || (isWordPart && !inWord)) counts.words++;
     inWord = isWordPart;
   }
 }
