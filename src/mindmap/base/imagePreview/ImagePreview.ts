@@ -72,7 +72,7 @@ export class ImagePreview {
       'wheel',
       event => {
         event.preventDefault();
-        if (!this.dragging) this.meta.deltaScale(event.deltaY, event.clientX, event.clientY);
+        if (!this.dragging) this.meta.deltaScale(event.deltaY);
       },
       { passive: false },
     );

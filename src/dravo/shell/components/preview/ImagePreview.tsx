@@ -42,7 +42,7 @@ export function ImagePreview(props: PreviewState) {
 
   useEffect(() => {
     if (model.opacity < 1 || model.current.center !== model.fit.center) model.startAnimatedChange(model.fit);
-    return () => model.dispose();
+    return () => model.cleanup();
   }, [model]);
 
   const turn = (by: number) => {
