@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import form from '../../../../common/ui/controls/form.module.css';
 import { TextField } from '../../../../common/ui/controls/TextField';
 import { kordoL10n } from '../../../base/l10n/localizer';
@@ -11,6 +11,7 @@ import { type ContactOption, fetchContacts } from './fetchContacts';
 import { MODE, Option, OptionSelect, walkOptions } from './OptionSelect';
 import { type PopupPlace, PositionedPopup, useTakenForm } from './PositionedPopup';
 import classes from './popups.module.css';
+import { type PickerFieldProps, usePickerField } from './usePickerField';
 
 export interface ContactRecord extends PopupPlace {
   id: string;
@@ -27,16 +28,11 @@ const messages = {
   contactsFailed: 'network unavilable',
 } as const;
 
-interface ContactFormProps extends Pick<ContactRecord, 'defaultSelected' | 'keyWord' | 'onChange'> {
-  /** Typing begins at once; on phones that would cover the list with the keyboard. */
-  takesFocus?: boolean;
-  /** Is given what takes a new name without Enter, for a sheet that is confirmed. */
-  onFinish?: (finish: () => void) => void;
-}
+type ContactFormProps = Pick<ContactRecord, 'defaultSelected' | 'keyWord' | 'onChange'> & PickerFieldProps;
 
 /** Picks people from the user's contacts, or takes a name as it is typed. */
 export function ContactForm(props: ContactFormProps) {
-  const { defaultSelected = [], keyWord, onChange, takesFocus, onFinish } = props;
+  const { defaultSelected = [], keyWord, onChange } = props;
   const [selected, setSelected] = useState<ContactOption[]>(() =>
     defaultSelected.map(member => ({ id: member.uuid, ...member })),
   );
@@ -44,7 +40,6 @@ export function ContactForm(props: ContactFormProps) {
   const [fetchedOptions, setFetchedOptions] = useState<ContactOption[]>([]);
   const [networkState, setNetworkState] = useState<keyof typeof messages>('contactsRetrieving');
   const [searchTerm, setSearchTerm] = useState(keyWord ?? '');
-  const field = useRef<HTMLInputElement>(null);
 
   const finish = useEffectEvent((contacts: ContactOption[], result: 'contactsLoaded' | 'contactsFailed') => {
     const ids = new Set(contacts.map(({ uuid }) => uuid));
@@ -54,7 +49,6 @@ export function ContactForm(props: ContactFormProps) {
     setNetworkState(result);
   });
   useEffect(() => {
-    if (takesFocus) field.current?.focus({ preventScroll: true });
     let isOpen = true;
     fetchContacts().then(
       contacts => isOpen && finish(contacts, 'contactsLoaded'),
@@ -63,7 +57,7 @@ export function ContactForm(props: ContactFormProps) {
     return () => {
       isOpen = false;
     };
-  }, [takesFocus]);
+  }, []);
 
   const report = (members: ContactOption[], creatingOption: string | null, isAddOption: boolean) => {
     setSelected(members);
@@ -94,17 +88,17 @@ export function ContactForm(props: ContactFormProps) {
     report([...selected, person], null, true);
   };
   const shown = offered.filter(({ name }) => name.includes(typed));
-  // "anna" means "Anna", where there is one. Part of a name was only looked for. Who is picked already stays so.
-  // Nor is the text that the cell has anyway to become a name.
-  const isTyped = searchTerm !== keyWord;
-  const letters = typed.toLowerCase();
-  const meant = known ?? all.find(({ name }) => name.toLowerCase() === letters);
-  const takeTyped = useEffectEvent(() => {
-    if (!isTyped || !typed || (meant && isSelected(meant))) return;
-    if (meant) toggle(meant);
-    else if (!all.some(({ name }) => name.toLowerCase().includes(letters))) add();
+  const field = usePickerField({
+    ...props,
+    text: searchTerm,
+    given: keyWord,
+    all,
+    named: known,
+    nameOf: ({ name }) => name,
+    isPicked: isSelected,
+    pick: toggle,
+    add,
   });
-  useEffect(() => onFinish?.(() => takeTyped()), [onFinish]);
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the keys of what is in it.

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useState } from 'react';
 import form from '../../../../common/ui/controls/form.module.css';
 import { TextField } from '../../../../common/ui/controls/TextField';
 import { kordoL10n } from '../../../base/l10n/localizer';
@@ -14,6 +14,7 @@ import { JellyColorStyles } from './JellyColorStyles';
 import { MODE, Option, OptionSelect, walkOptions } from './OptionSelect';
 import { type PopupPlace, PositionedPopup, useTakenForm } from './PositionedPopup';
 import classes from './popups.module.css';
+import { type PickerFieldProps, usePickerField } from './usePickerField';
 
 export interface TableSelectRecord extends PopupPlace {
   id: string;
@@ -27,24 +28,17 @@ export interface TableSelectRecord extends PopupPlace {
 const t = (key: string) => kordoL10n.t(`table select ${key}`);
 
 interface OptionFormProps
-  extends Pick<TableSelectRecord, 'allOptions' | 'selectedOptions' | 'inputText' | 'mode' | 'onChange'> {
+  extends PickerFieldProps,
+    Pick<TableSelectRecord, 'allOptions' | 'selectedOptions' | 'inputText' | 'mode' | 'onChange'> {
   darkmodeEnabled?: boolean;
-  /** Typing begins at once; on phones that would cover the list with the keyboard. */
-  takesFocus?: boolean;
-  /** Is given what takes a new option without Enter, for a sheet that is confirmed. */
-  onFinish?: (finish: () => void) => void;
 }
 
 /** Picks the options of a select cell, and makes new ones. */
 export function OptionForm(props: OptionFormProps) {
-  const { mode = 'singleSelect', onChange, darkmodeEnabled = false, takesFocus } = props;
+  const { mode = 'singleSelect', onChange, darkmodeEnabled = false } = props;
   const [all, setAll] = useState(props.allOptions ?? []);
   const [picked, setPicked] = useState(props.selectedOptions ?? []);
   const [text, setText] = useState(props.inputText ?? '');
-  const field = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    if (takesFocus) field.current?.focus({ preventScroll: true });
-  }, [takesFocus]);
 
   const isPicked = ({ title }: CellOption) => picked.some(option => option.title === title);
   const report = (allOptions: CellOption[], selectedOptions: CellOption[], isAddOption: boolean) => {
@@ -77,17 +71,17 @@ export function OptionForm(props: OptionFormProps) {
   const isFull = all.length >= mostOptions;
   // Text that found no room among the options can't be changed here, and looks for none.
   const shown = all.filter(option => isFull || option.title.includes(title));
-  // "done" means "Done", where there is that. Part of a title was only looked for. What is picked already stays so.
-  // Nor is the text that the cell has anyway to become an option.
-  const isTyped = text !== props.inputText;
-  const letters = title.toLowerCase();
-  const meant = existing ?? all.find(option => option.title.toLowerCase() === letters);
-  const finish = useEffectEvent(() => {
-    if (!isTyped || !title || (meant && isPicked(meant))) return;
-    if (meant) pick(meant);
-    else if (!all.some(option => option.title.toLowerCase().includes(letters))) create();
+  const field = usePickerField({
+    ...props,
+    text,
+    given: props.inputText,
+    all,
+    named: existing,
+    nameOf: option => option.title,
+    isPicked,
+    pick,
+    add: create,
   });
-  useEffect(() => props.onFinish?.(() => finish()), [props.onFinish]);
   const isNew = title !== '' && !existing;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the keys of what is in it.
