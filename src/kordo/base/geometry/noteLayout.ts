@@ -1,5 +1,6 @@
 import { EventEmitter } from '../../../common/events/EventEmitter';
 import { platform } from '../config/platform';
+import { viewIndentStep } from '../schema/editorConstants';
 import { setEditorInfo } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
 import { storeSelectors } from '../store/storeSelectors';
@@ -8,8 +9,8 @@ import { storeSelectors } from '../store/storeSelectors';
 export const noteWidthEmitter = new EventEmitter();
 export const NOTE_WIDTH_CHANGE = 'NOTE_WIDTH_CHANGE';
 
-/** One indent step and the side bar, in pixels; style sheets have them as `--indent-width`, `--nav-bar-width`. */
-export const indentWidth = 30;
+/** One indent step and the side bar, in pixels. */
+export const indentWidth = viewIndentStep;
 export const navBarWidth = 228;
 
 const readingWidth = 760;
