@@ -171,6 +171,94 @@ function pairLines(
   return ways.find(pairs => pairs.length && pairs.every(canPair)) ?? [];
 }
 
+/** The answer's lines, and which old ones they stand for. */
+interface Pairing {
+  olds: readonly OldLine[];
+  news: readonly NewLine[];
+  /** With the formats of the words that stay. */
+  marked: readonly Node[];
+  /** For each new line the place of the old one that it repeats. */
+  sources: readonly (number | undefined)[];
+  /** The old line that a new one takes the place of. */
+  oldOf: ReadonlyMap<number, OldLine>;
+}
+
+/** What becomes of an old line. Nothing can be said of one that can't go. */
+function editsOf(old: OldLine, now: number | undefined, all: Pairing, from: number): (Line | undefined)[] {
+  const { start, end, line, $line } = old;
+  if (now !== undefined) {
+    const heading = becomesHeading(old, all.news[now]) ? all.news[now].line : undefined;
+    return [{ start, end, words: all.marked[now].content, heading }];
+  }
+  if (!isWhole(old) || !isLine(line) || hasRole($line.parent, 'cell')) return [undefined];
+  const gone = { start: $line.pos + 1, end, words: Fragment.empty, isGone: true };
+  // The empty line that parts it from the one above goes with it.
+  const above = $line.pos - 1;
+  const next = $line.parent.maybeChild($line.index() + 1);
+  const isParted = above > from && isEmptyLine($line.nodeBefore) && (!next || isEmptyLine(next));
+  return isParted ? [{ ...gone, start: above, end: above }, gone] : [gone];
+}
+
+/** Where a new line goes that stands for no old one: beside the next one, above or below, that does. */
+function placeBeside(i: number, next: number, side: 1 | -1, all: Pairing): Added | undefined {
+  const { news, marked, olds, sources, oldOf } = all;
+  const old = oldOf.get(next);
+  if (!old) return next in news ? placeBeside(i, next - side, side, all) : undefined;
+  const { line, around } = news[i];
+  const isText = isLine(line) && line.type.name !== 'h';
+  const isAlike = isText && (arePlain(news) || (around !== '' && around === news[next].around));
+  const node = isAlike ? lineLike(old, marked[i], olds[sources[i]!]) : around ? undefined : marked[i];
+  return node && beside(old, node, side, isAlike ? [] : outside(news[next]));
+}
+
+/** Whether most words of a new line were a part of the next old one. */
+function isOfOld(i: number, next: number, step: 1 | -1, { news, oldOf }: Pairing): boolean {
+  let at = next;
+  while (at in news && !oldOf.has(at)) at += step;
+  const old = oldOf.get(at);
+  return !!old && isPartOf(news[i].line.textContent, old.line.textContent);
+}
+
+/** The lines that the answer has more. Nothing can be said of one that has no place. */
+function addedLines(all: Pairing, doc: Node): (Added | undefined)[] {
+  const { p } = doc.type.schema.nodes;
+  let isOfNext = false;
+  let lowest = 0;
+  return all.news.flatMap(({ line }, i): (Added | undefined)[] => {
+    if (all.oldOf.has(i)) {
+      isOfNext = false;
+      return [];
+    }
+    // What was a part of the next line isn't parted from that by a picture or an empty line.
+    isOfNext ||= isOfOld(i, i + 1, 1, all) && !isOfOld(i, i - 1, -1, all);
+    // What it adds above may stand below the list that this would go on in.
+    const placeAt = (next: number, side: 1 | -1) => {
+      const place = placeBeside(i, next, side, all);
+      return place && place.pos >= lowest ? place : undefined;
+    };
+    const above = isOfNext ? placeAt(i + 1, -1) : undefined;
+    const below = above ? undefined : placeAt(i - 1, 1);
+    const place = above ?? below ?? placeAt(i + 1, -1);
+    lowest = place?.pos ?? lowest;
+    // The note may have that rule already.
+    if (place && line.type.name === 'hr' && doc.nodeAt(place.pos)?.type === line.type) return [];
+    if (place && !below) return onTop(doc, place);
+    return place && isLine(line) && isBelowParted(doc.resolve(place.pos))
+      ? [{ pos: place.pos, node: p.create() }, place]
+      : [place];
+  });
+}
+
+/** Boxes go along with the words of their tasks. */
+function ticksOf(pairs: readonly Pair[], { olds, sources }: Pairing): Edits['ticks'] {
+  return pairs.flatMap(([i, now]) => {
+    const [old, source] = [olds[i], olds[sources[now]!]];
+    const checked = !!source && isDone(source);
+    if (!isTask(old) || isDone(old) === checked) return [];
+    return { pos: hasBox(old.line) ? old.$line.pos + 1 : old.$line.before(), checked };
+  });
+}
+
 /**
  * An answer that has most of the selected lines is about their words: they stay the headings, items, tasks, cells and
  * indented lines that they are, with all that stands between them. It only knows plain text, and may have guessed what they
@@ -220,61 +308,8 @@ export function rewrittenLines(answer: readonly Node[], selection: Selection): E
     const old = oldOf.get(i);
     return old && line.type === p ? withFirstBlanks(old, line) : line;
   });
-  const edits = olds.flatMap((old, i): (Line | undefined)[] => {
-    const { start, end, line, $line } = old;
-    const now = newOf.get(i);
-    if (now !== undefined) {
-      const heading = becomesHeading(old, news[now]) ? news[now].line : undefined;
-      return [{ start, end, words: marked[now].content, heading }];
-    }
-    if (!isWhole(old) || !isLine(line) || hasRole($line.parent, 'cell')) return [undefined];
-    const gone = { start: $line.pos + 1, end, words: Fragment.empty, isGone: true };
-    // The empty line that parts it from the one above goes with it.
-    const above = $line.pos - 1;
-    const next = $line.parent.maybeChild($line.index() + 1);
-    const isParted = above > selection.from && isEmptyLine($line.nodeBefore) && (!next || isEmptyLine(next));
-    return isParted ? [{ ...gone, start: above, end: above }, gone] : [gone];
-  });
-  const isOf = (i: number, next: number, step: 1 | -1): boolean => {
-    const old = oldOf.get(next);
-    if (!old) return next in news && isOf(i, next + step, step);
-    return isPartOf(news[i].line.textContent, old.line.textContent);
-  };
-  let isOfNext = false;
-  let lowest = 0;
-  const added = news.flatMap(({ line, around }, i): (Added | undefined)[] => {
-    if (oldOf.has(i)) {
-      isOfNext = false;
-      return [];
-    }
-    const placeAt = (next: number, side: 1 | -1): Added | undefined => {
-      const old = oldOf.get(next);
-      if (!old) return next in news ? placeAt(next - side, side) : undefined;
-      const isText = isLine(line) && line.type.name !== 'h';
-      const isAlike = isText && (arePlain(news) || (around !== '' && around === news[next].around));
-      const node = isAlike ? lineLike(old, marked[i], olds[sources[i]!]) : around ? undefined : marked[i];
-      return node && beside(old, node, side, isAlike ? [] : outside(news[next]));
-    };
-    // What was a part of the next line isn't parted from that by a picture or an empty line.
-    isOfNext ||= isOf(i, i + 1, 1) && !isOf(i, i - 1, -1);
-    // What it adds above may stand below the list that this would go on in.
-    const inOrder = (place?: Added) => (place && place.pos >= lowest ? place : undefined);
-    const above = isOfNext ? inOrder(placeAt(i + 1, -1)) : undefined;
-    const below = above ? undefined : inOrder(placeAt(i - 1, 1));
-    const place = above ?? below ?? inOrder(placeAt(i + 1, -1));
-    lowest = place?.pos ?? lowest;
-    // The note may have that rule already.
-    if (place && line.type.name === 'hr' && doc.nodeAt(place.pos)?.type === line.type) return [];
-    if (place && !below) return onTop(doc, place);
-    return place && isLine(line) && isBelowParted(doc.resolve(place.pos))
-      ? [{ pos: place.pos, node: p.create() }, place]
-      : [place];
-  });
-  const ticks = pairs.flatMap(([i, now]) => {
-    const [old, source] = [olds[i], olds[sources[now]!]];
-    const checked = !!source && isDone(source);
-    if (!isTask(old) || isDone(old) === checked) return [];
-    return { pos: hasBox(old.line) ? old.$line.pos + 1 : old.$line.before(), checked };
-  });
-  return isAll(edits) && isAll(added) ? { lines: edits, added, ticks } : undefined;
+  const all: Pairing = { olds, news, marked, sources, oldOf };
+  const edits = olds.flatMap((old, i) => editsOf(old, newOf.get(i), all, selection.from));
+  const added = addedLines(all, doc);
+  return isAll(edits) && isAll(added) ? { lines: edits, added, ticks: ticksOf(pairs, all) } : undefined;
 }
