@@ -1,3 +1,5 @@
+import { encodeRecord } from '../text/base64';
+
 /** What a paragraph of a marked passage is: a line of the book, or of the reader's own thoughts on it. */
 export const MarkerKind = { bookFragment: 'bookFragment', userExperience: 'userExperience' } as const;
 export type MarkerKindName = keyof typeof MarkerKind;
@@ -35,15 +37,8 @@ function decode(text: unknown): MarkerSummary | null {
   return record;
 }
 
-/**
- * The text form takes each character as one byte, so characters that need more are written as JSON
- * escapes: whoever reads the text gets them back.
- */
-function encode(record: MarkerSummary | null | undefined): string | null {
-  if (!record) return null;
-  const wide = (character: string) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`;
-  return btoa(JSON.stringify(record).replace(/[^\0-\xff]/g, wide));
-}
+const encode = (record: MarkerSummary | null | undefined): string | null =>
+  record ? encodeRecord(record) : null;
 
 function kindOf(record: unknown): MarkerKindName | null {
   if (typeof record !== 'object' || record === null) return null;

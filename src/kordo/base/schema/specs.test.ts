@@ -61,7 +61,10 @@ describe('a stored note', () => {
     ],
     [
       'quotes',
-      [node('blockquote', null, p('a'), p()), node('callout', { bgColorId: 'color123456' }, p('a'))],
+      [
+        node('blockquote', null, p('a'), p()),
+        ...['color123456', '红'].map(bgColorId => node('callout', { bgColorId }, p('a'))),
+      ],
     ],
     ['rules', [node('hr'), node('sectionbreak'), node('hr', { width: '50%' }), p()]],
     [

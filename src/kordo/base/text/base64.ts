@@ -41,3 +41,12 @@ export function encodeBase64Text(text: string): string {
 export function decodeBase64Text(text: string): string {
   return new TextDecoder().decode(base64ToBytes(text.replaceAll('_', '+')));
 }
+
+/** Base64 of a record's JSON, in which escapes take the place of all characters that aren't ASCII. */
+export const encodeRecord = (record: object): string =>
+  btoa(
+    JSON.stringify(record).replace(
+      /[\u0080-\uffff]/g,
+      char => `\\u${char.charCodeAt(0).toString(16).padStart(4, '0')}`,
+    ),
+  );

@@ -1,3 +1,4 @@
+import { encodeRecord } from '../../text/base64';
 import { attrsFromMarkup, attrsToMarkup } from '../../vqml/attrCodec';
 import type { Attrs, KordoNodeSpec } from '../specTypes';
 import { declaredWithData, markup } from './attributes';
@@ -47,7 +48,7 @@ export const callout: KordoNodeSpec = {
     { tag: 'callout', preserveWhitespace: 'full', priority: 51, getAttrs: readCopy },
   ],
   toVQML({ attrs: { bgColorId, ...own } }) {
-    const mark = bgColorId ? btoa(JSON.stringify({ bgColorId })) : own.callout;
+    const mark = bgColorId ? encodeRecord({ bgColorId }) : own.callout;
     return ['div', attrsToMarkup({ ...own, callout: mark }, attrs!), 0];
   },
   toClipboard(node) {

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model';
+import { encodeRecord } from '../../text/base64';
 import { attrsFromMarkup, attrsToDom } from '../../vqml/attrCodec';
 import { getStyleProperty } from '../../vqml/styles';
 import type { Attrs, KordoNodeSpec } from '../specTypes';
@@ -22,15 +23,6 @@ const tag = 'h1,h2,h3,h4,h5,h6';
 
 /** What the note keeps of a heading besides its formatting. */
 const storedProps = 'other-props';
-
-/** Base64 of ASCII: JSON escapes take the place of all other characters. */
-const encodeProps = (props: object) =>
-  btoa(
-    JSON.stringify(props).replace(
-      /[\u0080-\uffff]/g,
-      char => `\\u${char.charCodeAt(0).toString(16).padStart(4, '0')}`,
-    ),
-  );
 
 function decodeProps(text: string | null): Attrs | null {
   if (!text) return null;
@@ -91,7 +83,7 @@ export const h: KordoNodeSpec = {
     const { style, otherProps, blockId, level } = node.attrs;
     const props = { ...otherProps, ...(blockId && { blockId }) };
     const declarations: Record<string, string | null> = formatting(node);
-    if (Object.keys(props).length) declarations[storedProps] = encodeProps(props);
+    if (Object.keys(props).length) declarations[storedProps] = encodeRecord(props);
     return [`h${level}`, { style: withDeclarations(style, declarations) }, lineContent(node)];
   },
   toClipboard: shown,
