@@ -35,6 +35,7 @@ test.each([
     false,
   ],
   ['without cells', '<tr></tr>', true],
+  ['whose column spans less than itself', `<colgroup><col span="-1"/></colgroup><tr>${td('a')}</tr>`, true],
   [
     'with cells of its own colours',
     `<tr>${td('a', ' style="background-color: rgb(255, 0, 0); border-color: blue; vertical-align: middle;"')}</tr>`,

@@ -36,8 +36,8 @@ export const cellForStructureChange = (range: Range | null | undefined): Cell | 
   return isTd(cell) ? (cell as Cell) : null;
 };
 
-export const colsOf = (table: Element): HTMLElement[] => [
-  ...table.querySelectorAll<HTMLElement>(':scope > colgroup > col'),
+export const colsOf = (table: Element): HTMLTableColElement[] => [
+  ...table.querySelectorAll<HTMLTableColElement>(':scope > colgroup > col'),
 ];
 
 export const colWidths = (table: Element): number[] =>

@@ -28,11 +28,10 @@ const inPixels = ({ value, unit }: Width): number => {
 /** One text for each column of the old list, or null where a column keeps its content's width. */
 type Widths = (string | null)[];
 
-function fromOldCols(cols: HTMLElement[], count: number, table: Width, toPixel: boolean): Widths {
-  const texts = cols.flatMap(col => {
-    const span = Number.parseInt(col.getAttribute('span') ?? '', 10) || 1;
-    return Array<string>(Math.min(span, 1000)).fill(col.getAttribute('width') || col.style.width);
-  });
+function fromOldCols(cols: HTMLTableColElement[], count: number, table: Width, toPixel: boolean): Widths {
+  const texts = cols.flatMap(col =>
+    Array<string>(col.span).fill(col.getAttribute('width') || col.style.width),
+  );
   if (texts.length !== count) return Array(count).fill(toPixel ? `${CELL_WIDTH}px` : null);
   const tableWidth = inPixels(table);
   let unit: Unit = toPixel ? 'px' : table.unit;

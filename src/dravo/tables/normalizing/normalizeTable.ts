@@ -55,7 +55,7 @@ function liftCaptions(table: HTMLTableElement): void {
 /** A title cell that says to span a hundred columns means all that there are: those in which some cell begins. */
 function cutSpans(table: HTMLTableElement): void {
   const grid = matrix(table)!;
-  const cols = colsOf(table).reduce((sum, col) => sum + (col as HTMLTableColElement).span, 0);
+  const cols = colsOf(table).reduce((sum, col) => sum + col.span, 0);
   if (cols === Math.max(...grid.map(row => row.length))) return;
   const infos = infosOf(grid);
   const begins = [...new Set(infos.map(({ startColIndex }) => startColIndex))];
