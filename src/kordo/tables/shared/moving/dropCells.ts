@@ -100,6 +100,35 @@ function wouldCoverItself(
 const holdsEmptyParagraph = ({ node }: TableInfo) =>
   node.childCount === 1 && node.firstChild!.type.name === 'p' && node.firstChild!.content.size === 0;
 
+/** Beside all tables the cells become one of their own. It stands between lines, and parts none. */
+function dropAsTable({ tr, state, $ }: VirtualView, source: Node, slice: Slice): DropAnswer {
+  if (slice.content.firstChild?.isInline) return { tr };
+  const whole = new Slice(Fragment.from(source), 0, 0);
+  const insertPos = dropPoint(state.doc, $.drop.pos, whole) ?? $.drop.pos;
+  const isWhole = slice.content.firstChild?.type === source.type;
+  return { tr, insertPos, ...(isWhole && { slice: new Slice(slice.content, 0, 0) }) };
+}
+
+/** New columns are as wide as they were, and of the same types. */
+function insertDraggedColumns(
+  tr: Transaction,
+  pos: number,
+  { tableDropIndex = 0, tableHeadInfos }: TableDrag,
+  source: Node,
+  left: number | undefined,
+  count: number,
+): void {
+  const widths = left === undefined ? [] : getColumnWidths(source).slice(left);
+  // A merged cell on top has the type of its first column alone.
+  const types = widths.map((_, i) => typeOfColumn(source, left! + i));
+  for (let i = count - 1; i >= 0; i--)
+    insertColumn(tr, pos, tableDropIndex, {
+      width: widths[i]?.width,
+      head: tableHeadInfos?.[i],
+      typeInfo: types[i],
+    });
+}
+
 /** Moves or copies columns, rows and blocks of cells among the tables of a kind. */
 export function dropCells(
   kind: TableKind,
@@ -158,14 +187,7 @@ export function dropCells(
   }
 
   const target = tableAt(batch.$.drop, kind);
-  if (!target) {
-    if (slice.content.firstChild?.isInline) return { tr: batch.tr };
-    // A table, or what becomes one, stands between lines: it parts none.
-    const whole = new Slice(Fragment.from(source.node), 0, 0);
-    const insertPos = dropPoint(batch.state.doc, batch.$.drop.pos, whole) ?? batch.$.drop.pos;
-    const isWhole = slice.content.firstChild?.type === source.node.type;
-    return { tr: batch.tr, insertPos, ...(isWhole && { slice: new Slice(slice.content, 0, 0) }) };
-  }
+  if (!target) return dropAsTable(batch, source.node, slice);
   const cell = findAnyCell(batch.$.drop, true);
   if (!cell && !isLines) return batch.commit(true);
   if (!grid)
@@ -178,15 +200,7 @@ export function dropCells(
   let place = tableDrag === 'row' ? { top: index, left: 0 } : { top: 0, left: index };
   const { tr } = batch.state;
   if (tableDrag === 'column') {
-    const widths = dragged ? getColumnWidths(source.node).slice(dragged.left) : [];
-    // A merged cell on top has the type of its first column alone.
-    const types = widths.map((_, i) => typeOfColumn(source.node, dragged!.left + i));
-    for (let i = grid.width - 1; i >= 0; i--)
-      insertColumn(tr, pos, index, {
-        width: widths[i]?.width,
-        head: drag.tableHeadInfos?.[i],
-        typeInfo: types[i],
-      });
+    insertDraggedColumns(tr, pos, drag, source.node, dragged?.left, grid.width);
     batch.dispatch(tr);
   } else if (tableDrag === 'row') {
     insertRow(tr, pos, index, grid.height);
