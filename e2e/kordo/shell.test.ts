@@ -313,6 +313,20 @@ test.each([
   },
 );
 
+test.each(['zh_CN', 'zh_CN_#Hans', 'zh-Hans-CN', 'zh'])(
+  'the assistant speaks Chinese on a device in %s',
+  async locale => {
+    const aiConfig = {
+      clientEnabled: true,
+      helpMeWriteEnabled: true,
+      placeholder: [{ scenarioName: 'poem' }],
+      scenario: { poem: { text: '写诗', 'en-text': 'Poem' } },
+    };
+    const { page } = await opened('android', note(''), { rte: { aiConfig, locale } }, { aiMode: true });
+    await page.getByRole('button', { name: '写诗' }).waitFor();
+  },
+);
+
 test('the voice mode has a placeholder of its own', async () => {
   const { page } = await opened('android', note(''), { rte: { mode: 'voice' } });
   await page.getByRole('button', { name: 'Upload File' }).waitFor();

@@ -1,3 +1,4 @@
+import { isSimplifiedChinese } from '../../common/text/isSimplifiedChinese';
 import { Localizer } from '../../common/text/Localizer';
 import { en } from './strings/en';
 import { zh_CN } from './strings/zh_CN';
@@ -13,7 +14,7 @@ export const galleryL10n = {
   },
 
   setLocale(locale: string): void {
-    texts.setLocale(/^zh(?:[_-]CN)?$/.test(locale) ? 'zh_CN' : 'en');
+    texts.setLocale(isSimplifiedChinese(locale) ? 'zh_CN' : 'en');
     // Fonts and the shapes of punctuation follow it.
     document.documentElement.lang = this.locale.replace('_', '-');
   },

@@ -173,6 +173,6 @@ test.each([
   [10_000, '1万人已使用'],
   [12_345, '1.2万人已使用'],
 ])('%s uses read %s', (count, text) => {
-  galleryL10n.setLocale('zh_CN');
+  galleryL10n.setLocale('zh_CN_#Hans');
   expect(usageCountText(count)).toBe(text);
 });

@@ -5,6 +5,7 @@ import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { Auth } from '../../../common/host/Auth';
 import { Cache } from '../../../common/host/Cache';
 import { hostRoutes, Router } from '../../../common/host/Router';
+import { isSimplifiedChinese } from '../../../common/text/isSimplifiedChinese';
 import { registerBoxKinds } from '../../base/blocks/boxKinds';
 import { partLoss, withinUndoStep } from '../../base/commands/undoSteps';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -191,7 +192,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
   const sendMessage = (name: string, payload: object) => HostNotifier.send(name, payload);
   const router = new Router({ ...hostRoutes, sendMessage });
   const { locale } = editorConfig.getConfig();
-  dispatchToStore(setLocale(locale.replace('-', '_')));
+  dispatchToStore(setLocale(isSimplifiedChinese(locale) ? 'zh_CN' : locale.replace('-', '_')));
   kordoL10n.setLocale(locale);
 
   const note = document.getElementById('vq-note');
