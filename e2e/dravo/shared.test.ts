@@ -654,6 +654,16 @@ test('what one writes is taken back at once, though another makes the line anew 
   expect(await settled(writers)).toEqual(['li:one two', 'end']);
 });
 
+test('what a key deletes in a row is taken back at once', async () => {
+  const { writers } = await share(lines('one two', 'end'));
+  const [a] = writers;
+  await a.select('two', 'after');
+  for (let i = 0; i < 5; i++) await a.page.keyboard.press('Backspace');
+  expect(await settled(writers)).toEqual(['on', 'end']);
+  await a.host.exec('undo');
+  expect(await settled(writers)).toEqual(['one two', 'end']);
+});
+
 test('undo takes back only one’s own work, and the caret and a composition stay', {
   timeout: 120_000,
 }, async () => {

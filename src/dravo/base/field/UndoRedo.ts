@@ -75,7 +75,10 @@ export class UndoRedo extends BasePlugin {
       this.running -= 1;
       if (!this.isWordWhole) this.updateCurrentState_();
       else if (!this.running) this.isWordWhole = false;
-      this.deletesOn = false;
+      // A shared note keeps steps of its own, and asks only once it hears of this, too.
+      queueMicrotask(() => {
+        this.deletesOn = false;
+      });
       this.place.note();
     });
     editor.on('change', ({ isByOthers }) => {
