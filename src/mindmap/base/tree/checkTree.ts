@@ -29,6 +29,8 @@ export function checkTree(tree: unknown): MindMapRoot {
     if (parentId !== undefined && 'parent' in node) node.parent = parentId;
     for (const field of ['name', 'html'])
       if (field in node && typeof node[field] !== 'string') node[field] = String(node[field] ?? '');
+    // A list with nothing in it, in whatever way that is written.
+    for (const list of ['icons', 'children', '_children']) if (list in node) node[list] ||= null;
     if (node.icons && !Array.isArray(node.icons)) node.icons = [String(node.icons)];
     const { relatedUrl, remark } = node;
     if (isFilledText(relatedUrl)) node.relatedUrl = { type: 'link', url: relatedUrl };

@@ -92,7 +92,7 @@ test('a tree from outside keeps every node and text, and each gets an id of its 
         name: fc.constantFrom('a', 'b', 2024, null, ''),
         html: fc.constantFrom('<p>a</p>', 3, null),
         parent: fc.constantFrom('x', 'gone', 7),
-        icons: fc.constantFrom('star', ['star'], null),
+        icons: fc.constantFrom('star', ['star'], null, ''),
         due: fc.constant(7),
         children: tie('nodes'),
         _children: tie('nodes'),
@@ -101,7 +101,7 @@ test('a tree from outside keeps every node and text, and each gets an id of its 
     ),
     nodes: fc.oneof(
       { depthSize: 'small', withCrossShrink: true },
-      fc.constant(null),
+      fc.constantFrom(null, '', false),
       fc.array(tie('node'), { maxLength: 3 }),
       tie('node'),
     ),
@@ -125,7 +125,7 @@ test('a tree from outside keeps every node and text, and each gets an id of its 
       const check = (node: MindMapNode, parent?: MindMapNode) => {
         expect(node.id).toMatch(/./);
         if (parent && 'parent' in node) expect(node.parent).toBe(parent.id);
-        if (node.icons) expect(node.icons).toEqual(['star']);
+        expect([['star'], null, undefined]).toContainEqual(node.icons);
         for (const child of [...(node.children ?? []), ...(node._children ?? [])]) check(child, node);
       };
       check(nodes[0]);
