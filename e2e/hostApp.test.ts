@@ -440,6 +440,16 @@ test.each(['kordo', 'dravo'])('who ends a search in %s writes on where the caret
   await expect.poll(() => marks.count()).toBe(0);
   await tab.keyboard.type(' THREE');
   await expect.poll(stored).toMatch(/ONE TWO.* THREE/);
+  // A match in the very line.
+  await noteIn(tab).getByText('first').click();
+  await tab.keyboard.press('Home');
+  await tab.keyboard.press('ArrowRight');
+  await tab.keyboard.press('Control+f');
+  await tab.keyboard.type('irs');
+  await expect.poll(() => marks.count()).toBe(1);
+  await tab.keyboard.press('Escape');
+  await tab.keyboard.type('FOUR');
+  await expect.poll(stored).toContain('fFOURirst');
 });
 
 test('the search in the older editor leads to the next match, also where one goes on in the next line', async () => {

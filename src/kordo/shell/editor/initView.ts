@@ -1,4 +1,4 @@
-import { EditorState, NodeSelection, type Transaction } from 'prosemirror-state';
+import { EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import { ReplaceStep } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
@@ -174,6 +174,21 @@ function writeWhereItCame(
 }
 
 /**
+ * While one is in the app's own search or another window, the page's caret waits in the text. Where its line is drawn
+ * anew, it would come to that line's end, and the next words with it.
+ */
+function keepWaitingCaret(view: EditorView, draw: () => void): void {
+  const caret = document.hasFocus() ? null : getSelection();
+  // Code is a field of its own in the note.
+  const isWaiting = caret?.anchorNode?.parentElement?.closest('[contenteditable=true]') === view.dom;
+  draw();
+  const { selection } = view.state;
+  if (!caret || !isWaiting || !(selection instanceof TextSelection)) return;
+  const [anchor, head] = [selection.anchor, selection.head].map(pos => view.domAtPos(pos));
+  caret.setBaseAndExtent(anchor.node, anchor.offset, head.node, head.offset);
+}
+
+/**
  * At each of its updates React notes where the caret stands in a focused field, and counts through all text of an
  * editable element for it: a button that changes its colour would cost more than the key that was pressed. The view
  * keeps the note's caret itself, so React gets to see no editable element.
@@ -237,7 +252,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       partLoss(tr);
       const { state: next, transactions } = beginAtChange(this, tr).applyTransaction(tr);
       this.someProp('beforeDraw', tell => tell(this, next));
-      this.updateState(next);
+      keepWaitingCaret(this, () => this.updateState(next));
       for (const change of transactions) followChange(this, change);
       endWaitingForResource(this, tr);
       editor.maybeStyleChangedNotification();
