@@ -314,7 +314,7 @@ test.each([
 );
 
 test.each(['zh_CN', 'zh_CN_#Hans', 'zh-Hans-CN', 'zh'])(
-  'the assistant speaks Chinese on a device in %s',
+  'the assistant and a screen reader speak Chinese on a device in %s',
   async locale => {
     const aiConfig = {
       clientEnabled: true,
@@ -324,6 +324,7 @@ test.each(['zh_CN', 'zh_CN_#Hans', 'zh-Hans-CN', 'zh'])(
     };
     const { page } = await opened('android', note(''), { rte: { aiConfig, locale } }, { aiMode: true });
     await page.getByRole('button', { name: '写诗' }).waitFor();
+    expect(await page.evaluate('document.documentElement.lang')).toMatch(/^zh\b/);
   },
 );
 

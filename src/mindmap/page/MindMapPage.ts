@@ -1,3 +1,4 @@
+import { setPageLanguage } from '../../common/dom/setPageLanguage';
 import type { Untie } from '../../common/note/NoteLife';
 import { parseJson } from '../../common/text/parseJson';
 import { endAIWork } from '../base/ai/aiWork';
@@ -86,6 +87,7 @@ export class MindMapPage implements VQInterface {
       };
       life.access.setByHost(!configs.readonly);
       showTheme(configs.theme);
+      setPageLanguage(configs.locale);
       const { isCorvantaChina } = configs;
       const mode = isCorvantaChina && outlineModeEnabled && this.modules.outline ? 'outline' : 'mindmap';
       if (isCorvantaChina) mindmapData.mode = mode;

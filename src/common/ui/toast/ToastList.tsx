@@ -22,8 +22,8 @@ export interface ToastListProps {
   cleanup: (id: string) => void;
   /** Where they come in and stand. */
   edge?: 'top' | 'bottom';
-  /** Errors, successes and warnings have an icon and a close button in place of an action. */
-  styledTypes?: boolean;
+  /** With it, errors, successes and warnings have an icon and a button of this name in place of an action. */
+  closeLabel?: string;
   className?: string;
   style?: CSSProperties;
 }
@@ -34,11 +34,11 @@ const idOf = ({ id }: ToastEntry) => id;
 function Toast({
   toast,
   cleanup,
-  styled,
+  closeLabel,
 }: {
   toast: ToastEntry;
   cleanup: (id: string) => void;
-  styled: boolean;
+  closeLabel?: string;
 }) {
   const { id, type = '', messageText, actionText, actionCallback } = toast;
   const milliseconds = (toast.timeout || 8) * 1000;
@@ -56,7 +56,7 @@ function Toast({
     timer.clear();
     cleanup(id);
   };
-  const icon = styled && Object.hasOwn(toastIcons, type) ? toastIcons[type] : undefined;
+  const icon = closeLabel && Object.hasOwn(toastIcons, type) ? toastIcons[type] : undefined;
   const hasAction = !icon && Boolean(actionText);
   const names = [
     classes.toast,
@@ -104,7 +104,7 @@ function Toast({
         <button
           type="button"
           className={classes.close}
-          aria-label="close"
+          aria-label={closeLabel}
           onClick={event => {
             event.stopPropagation();
             dismiss();
@@ -124,7 +124,7 @@ export function ToastList({
   toasts,
   cleanup,
   edge = 'bottom',
-  styledTypes = false,
+  closeLabel,
   className = '',
   style,
 }: ToastListProps) {
@@ -134,7 +134,7 @@ export function ToastList({
     <div className={`${classes.toastContainer} ${classes[edge]} ${className}`} style={style} role="status">
       {present.map(({ item, leaving }) => (
         <div key={item.id} className={leaving ? classes.leaving : classes.entering}>
-          <Toast toast={item} cleanup={cleanup} styled={styledTypes} />
+          <Toast toast={item} cleanup={cleanup} closeLabel={closeLabel} />
         </div>
       ))}
     </div>

@@ -2,6 +2,7 @@ import { browserChecks } from '../../../common/dom/browserChecks';
 import { FocusHold } from '../../../common/dom/FocusHold';
 import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { leaveWord, letGoOfWord } from '../../../common/dom/inputMethod';
+import { setPageLanguage } from '../../../common/dom/setPageLanguage';
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type { Router } from '../../../common/host/Router';
@@ -97,6 +98,7 @@ export class Editor extends EditableField {
     this.createWatermark(payload);
     setClient(this.config.client);
     loc.setLocale(this.config.locale);
+    setPageLanguage(this.config.locale);
     this.watchSelection();
     this.initEvents();
     for (const plugin of plugins()) this.plugins.registerPlugin(plugin);

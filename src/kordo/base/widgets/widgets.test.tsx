@@ -137,7 +137,7 @@ describe('ToastContainer', () => {
     await page.getByText('broken').click();
     expect(toasts()).toHaveLength(1);
     await expect.element(page.getByText('Again')).not.toBeInTheDocument();
-    await page.getByRole('button', { name: 'close' }).click();
+    await page.getByRole('button', { name: '关闭' }).click();
     expect(toasts()).toHaveLength(0);
   });
 });

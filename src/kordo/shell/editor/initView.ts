@@ -2,6 +2,7 @@ import { EditorState, NodeSelection, TextSelection, type Transaction } from 'pro
 import { ReplaceStep } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { setPageLanguage } from '../../../common/dom/setPageLanguage';
 import { Auth } from '../../../common/host/Auth';
 import { Cache } from '../../../common/host/Cache';
 import { hostRoutes, Router } from '../../../common/host/Router';
@@ -209,6 +210,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
   const { locale } = editorConfig.getConfig();
   dispatchToStore(setLocale(isSimplifiedChinese(locale) ? 'zh_CN' : locale.replace('-', '_')));
   kordoL10n.setLocale(locale);
+  setPageLanguage(locale);
 
   const note = document.getElementById('vq-note');
   if (!note) throw new Error('the page has no vq-note');

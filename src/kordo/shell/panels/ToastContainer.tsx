@@ -1,5 +1,6 @@
 import { type ToastEntry, ToastList } from '../../../common/ui/toast/ToastList';
 import styleModules from '../../../common/ui/toast/toast.module.css';
+import { kordoL10n } from '../../base/l10n/localizer';
 import { cleanupToast } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
@@ -16,5 +17,13 @@ const cleanup = (id: string) => {
 export default function ToastContainer() {
   const top = useShownEdges()?.top;
   const toasts = useStoreValue(currentToasts);
-  return <ToastList toasts={toasts} cleanup={cleanup} edge="top" styledTypes style={{ top }} />;
+  return (
+    <ToastList
+      toasts={toasts}
+      cleanup={cleanup}
+      edge="top"
+      closeLabel={kordoL10n.t('ai close')}
+      style={{ top }}
+    />
+  );
 }

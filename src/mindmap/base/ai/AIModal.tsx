@@ -143,7 +143,7 @@ export function AIModal({
   const voteButton = (name: 'upvote' | 'downvote') => (
     <button
       type="button"
-      aria-label={name}
+      aria-label={text(name)}
       aria-pressed={vote === name}
       onClick={() => setVote(vote === name ? '' : name)}
     >
@@ -158,7 +158,7 @@ export function AIModal({
         <header className={classes.header}>
           <Icon icon={textIcons.ai} size={22} />
           <strong>澜屿AI</strong>
-          <button type="button" disabled={!requestId} aria-label="report" onClick={report}>
+          <button type="button" disabled={!requestId} aria-label={text('report')} onClick={report}>
             <Icon icon={aiIcons.report} size={16} />
           </button>
 
@@ -189,7 +189,7 @@ export function AIModal({
           <button
             type="button"
             className={classes.send}
-            aria-label="send"
+            aria-label={text('send')}
             disabled={!prompt || isLocked}
             onClick={() => write('enter_btn')}
           >

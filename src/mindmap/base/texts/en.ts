@@ -70,6 +70,10 @@ export const strings = {
     'AI.modal.insert': 'Insert',
     'AI.modal.tips': 'Tips',
     'AI.modal.cancel': 'Cancel',
+    'AI.modal.report': 'Report',
+    'AI.modal.send': 'Send',
+    'AI.modal.upvote': 'Helpful',
+    'AI.modal.downvote': 'Not helpful',
     'AI.modal.placeholder': ' AI helps me write',
   },
 };

@@ -70,6 +70,10 @@ export const strings = {
     'AI.modal.insert': '应用',
     'AI.modal.tips': '攻略',
     'AI.modal.cancel': '取消',
+    'AI.modal.report': '举报',
+    'AI.modal.send': '发送',
+    'AI.modal.upvote': '有帮助',
+    'AI.modal.downvote': '没帮助',
     'AI.modal.placeholder': ' AI帮我写什么',
   },
 };
