@@ -19,6 +19,7 @@ import { loc } from '../l10n/loc';
 import type { BasePlugin } from '../plugins/BasePlugin';
 import { EditorMultiRange, Mode } from '../plugins/EditorMultiRange';
 import { LentSelection } from '../range/LentSelection';
+import { normalize } from '../range/normalize';
 import { RememberedSelection } from '../range/RememberedSelection';
 import { containerElement, equal, selectRange } from '../range/rangePoints';
 import { closeNote } from '../store/actions';
@@ -279,6 +280,13 @@ export class Editor extends EditableField {
     const range = this.getRange();
     if (!range || !this.field.contains(range.commonAncestorContainer)) return false;
     this.lastPlace = range.cloneRange();
+    // The caret of selected cells is beside them, where nothing can be written once they aren't selected any more.
+    const cell = this.multirange.cellSelection?.getWrittenCell();
+    if (cell) {
+      this.lastPlace.selectNodeContents(cell);
+      this.lastPlace.collapse(false);
+      this.lastPlace = normalize(this.lastPlace);
+    }
     return true;
   }
 

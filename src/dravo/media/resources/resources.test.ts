@@ -141,15 +141,28 @@ test('in a note that is only looked at, a file comes to its end', async () => {
   expect(savedContent(editor)).toMatch(/^<div>one<\/div><div>two.*<vq-media/);
 });
 
-test('a file that comes while one writes in a panel goes where one was in the note', async () => {
-  await open('<div>one</div><div>two</div>');
-  editor.field.focus();
-  placeCaret(editor, 'one');
-  const field = document.body.appendChild(document.createElement('input'));
-  await userEvent.click(field);
-  editor.execCommand('resources', { action: 'insert', ...resources.bb22 });
-  field.remove();
-  expect(savedContent(editor)).toMatch(/^<div>one.*<vq-media.*<div>two<\/div>$/);
+test('a file that comes while one writes in a panel goes where one was in the note, also with cells selected', async () => {
+  for (const [content, keys, caretIn, expected] of [
+    ['<div>one</div><div>two</div>', '{End}', '#text', /^<div>one.*<vq-media.*<div>two<\/div>$/],
+    [
+      '<table><tr><td><div>one</div></td><td><div>two</div></td></tr></table>',
+      '{Shift>}{ArrowRight}{/Shift}',
+      'CURSOR-PROXY',
+      /one<.*two<.*<vq-media.*<\/td>/,
+    ],
+  ] as const) {
+    await open(content);
+    editor.field.focus();
+    placeCaret(editor, 'one');
+    await userEvent.keyboard(keys);
+    await expect.poll(() => getSelection()!.anchorNode!.nodeName).toBe(caretIn);
+    const field = document.body.appendChild(document.createElement('input'));
+    await userEvent.click(field);
+    editor.execCommand('resources', { action: 'insert', ...resources.bb22 });
+    field.remove();
+    expect(savedContent(editor)).toMatch(expected);
+    editor.cleanup();
+  }
 });
 
 test('a note that can only be read takes no file in, and loses none', async () => {
