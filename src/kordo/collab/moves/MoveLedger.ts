@@ -1,14 +1,6 @@
-import {
-  createID,
-  type Doc,
-  decodeUpdate,
-  getState,
-  type Item,
-  isDeleted,
-  parseUpdateMeta,
-  type Transaction,
-} from 'yjs';
+import { createID, type Doc, getState, type Item, type Transaction } from 'yjs';
 import { ColumnBook } from './ColumnBook';
+import type { KeptState } from './KeptState';
 import {
   idOf,
   isAlive,
@@ -22,65 +14,13 @@ import {
   typeIn,
 } from './letters';
 import { Records, rowsIn } from './Records';
+import { byRank, type Lock, Move, type Relative, type Span, SpanIndex } from './spans';
 
 /**
  * The shared document can't move anything: a line that becomes a heading, is split or is dragged is deleted,
  * and written again. So that the copy can be told from new text, the page that does it leaves a record.
  */
 const recordsName = 'moves';
-
-/** One change that moved letters or deleted elements. */
-export class Move {
-  /** How many letters it moved. */
-  weight = 0;
-  /** It puts a merge right; no user asked for it. */
-  isMending = false;
-  /** It makes rows follow the columns that others have changed. */
-  isAnswer = false;
-  /** It made a heading of another line. */
-  isHeading = false;
-  /** How far the mover knew each writer of what it moved or deleted. */
-  readonly seen = new Map<number, number>();
-
-  /** `start` is the clock of the first item that the change wrote, and `end` that behind its last. */
-  constructor(
-    readonly client: number,
-    readonly start: number,
-    public end = Number.POSITIVE_INFINITY,
-  ) {}
-
-  hasSeen(id: LetterId): boolean {
-    const { client, clock } = sharedId(id);
-    return clock < (client === this.client ? this.end : (this.seen.get(client) ?? 0));
-  }
-
-  hasWritten({ id }: Item): boolean {
-    return id.client === this.client && id.clock >= this.start && id.clock < this.end;
-  }
-
-  hasMade(type: SharedType | undefined): boolean {
-    return !!type?._item && this.hasWritten(type._item);
-  }
-}
-
-/** Letters in a row that are copies of others in a row. */
-export interface Span {
-  from: LetterId;
-  to: LetterId;
-  length: number;
-  move: Move;
-  /** An undo brought them back; they stood nowhere meanwhile. */
-  isReturn: boolean;
-}
-
-/** Letters that somebody has locked: `to` is the block that holds them all. */
-export type Lock = Span;
-
-/** A letter at the other end of a span. */
-export interface Relative {
-  id: LetterId;
-  span: Span;
-}
 
 /** Lists of whole numbers; a span is the source's client and clock, the copy's clock, and the length. */
 interface StoredMove {
@@ -98,8 +38,6 @@ interface StoredMove {
   heading?: true;
 }
 
-const shelf = 64;
-
 /** Records are outside input. */
 const mostLocked = 1_000_000;
 
@@ -115,69 +53,6 @@ function blockWith(letter: LetterId): LetterId | undefined {
   return client < 2 ** 32
     ? undefined
     : letterId(createID(client % 2 ** 32, Math.floor(client / 2 ** 32) - 1));
-}
-
-/** Spans by the letters that they cover at one of their ends. */
-class SpanIndex {
-  private readonly shelves = new Map<number, Span[]>();
-
-  constructor(private readonly end: 'from' | 'to') {}
-
-  /** Takes in a span, or what it has grown by from an offset on. */
-  add(span: Span, offset = 0): void {
-    const start = span[this.end];
-    for (let at = Math.floor((start + offset) / shelf); at * shelf < start + span.length; at++) {
-      const spans = this.shelves.get(at);
-      if (!spans) this.shelves.set(at, [span]);
-      else if (spans.at(-1) !== span) spans.push(span);
-    }
-  }
-
-  get isEmpty(): boolean {
-    return !this.shelves.size;
-  }
-
-  get all(): Set<Span> {
-    return new Set([...this.shelves.values()].flat());
-  }
-
-  covering(id: LetterId): Span[] {
-    const spans = this.shelves.get(Math.floor(id / shelf)) ?? [];
-    return spans.filter(span => id >= span[this.end] && id < span[this.end] + span.length);
-  }
-}
-
-const weightOf = ({ isReturn, move }: Span) => (isReturn ? 0 : move.weight);
-
-/**
- * The same on every page. The larger move wins, so that of two cuts through one line the order stays. A line that one
- * takes out of its list, while another makes it a heading, is a heading.
- */
-const byRank = ({ span: a, id }: Relative, { span: b, id: other }: Relative) =>
-  weightOf(b) - weightOf(a) ||
-  Number(b.move.isHeading) - Number(a.move.isHeading) ||
-  b.move.client - a.move.client ||
-  other - id;
-
-/** The note as this device had it when it was closed. */
-export class KeptState {
-  readonly deletions: ReturnType<typeof decodeUpdate>['ds'];
-  /** How far it knew each writer. */
-  readonly ends: Map<number, number>;
-
-  constructor(update: Uint8Array) {
-    this.deletions = decodeUpdate(update).ds;
-    this.ends = parseUpdateMeta(update).to;
-  }
-
-  readonly knows = (id: LetterId): boolean => {
-    const { client, clock } = sharedId(id);
-    return clock < (this.ends.get(client) ?? 0);
-  };
-
-  readonly lacks = (id: LetterId): boolean => isDeleted(this.deletions, sharedId(id));
-
-  readonly stood = (id: LetterId): boolean => this.knows(id) && !this.lacks(id);
 }
 
 /** Knows which letters of a shared document are copies of which. */

@@ -37,7 +37,8 @@ import {
   sharedId,
   typeIn,
 } from './letters';
-import { type Lock, Move, type MoveLedger, type Span } from './MoveLedger';
+import type { MoveLedger } from './MoveLedger';
+import { type Lock, Move, type Span } from './spans';
 
 /** Beside a letter that stands in the note, or inside a line that is named by its own id. */
 export interface Place {

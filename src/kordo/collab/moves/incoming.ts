@@ -1,5 +1,5 @@
 import { applyUpdate, type Doc } from 'yjs';
-import { KeptState } from './MoveLedger';
+import { KeptState } from './KeptState';
 
 /** The origin of the changes that put right what a merge has left. They are nobody's to undo. */
 export const mendingOrigin = 'mending';

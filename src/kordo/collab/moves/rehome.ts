@@ -13,8 +13,9 @@ import {
   parentOf,
   type SharedType,
 } from './letters';
-import type { Move, MoveLedger } from './MoveLedger';
+import type { MoveLedger } from './MoveLedger';
 import type { Mover, Place } from './Mover';
+import type { Move } from './spans';
 
 /** Where a letter stands now, if anywhere. */
 export type WhereIs = (id: LetterId) => LetterId | undefined;

@@ -1,8 +1,9 @@
 import type { XmlElement } from 'yjs';
 import type { CutWords } from '../CutWords';
 import { isAlive, isGone, type LetterId, type Lines } from '../letters';
-import type { Lock, MoveLedger, Span } from '../MoveLedger';
+import type { MoveLedger } from '../MoveLedger';
 import type { Mover } from '../Mover';
+import type { Lock, Span } from '../spans';
 
 /** Finds what has become of locked texts where one locks, or unlocks, and another knows nothing of it. */
 export class CrossedLocks {

@@ -26,7 +26,8 @@ import {
   sharedId,
   typeIn,
 } from '../letters';
-import type { Move, MoveLedger, Span } from '../MoveLedger';
+import type { MoveLedger } from '../MoveLedger';
+import type { Move, Span } from '../spans';
 
 /** What one change from elsewhere has taken out of the note. */
 interface Loss {

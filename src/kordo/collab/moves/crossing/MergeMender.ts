@@ -20,9 +20,10 @@ import {
   sharedId,
   typeIn,
 } from '../letters';
-import type { Move, MoveLedger, Span } from '../MoveLedger';
+import type { MoveLedger } from '../MoveLedger';
 import { Mover } from '../Mover';
 import { follow, rehome } from '../rehome';
+import type { Move, Span } from '../spans';
 import type { TypedWords } from '../TypedWords';
 import { attributesLeftBehind } from './attributeChanges';
 import { CrossedLocks } from './CrossedLocks';

@@ -15,9 +15,10 @@ import {
   type SharedType,
   typeIn,
 } from '../letters';
-import type { Move, MoveLedger } from '../MoveLedger';
+import type { MoveLedger } from '../MoveLedger';
 import { Mover } from '../Mover';
 import { recordWrite } from '../recordWrite';
+import type { Move } from '../spans';
 import { type awaitedCells, crossedRows } from './crossedRows';
 
 /** Puts right what crossing changes have made of tables' rows and columns. */

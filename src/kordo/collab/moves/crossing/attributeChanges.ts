@@ -10,7 +10,8 @@ import {
   type SharedType,
   typeIn,
 } from '../letters';
-import type { MoveLedger, Span } from '../MoveLedger';
+import type { MoveLedger } from '../MoveLedger';
+import type { Span } from '../spans';
 
 type Attribute = [name: string, value: unknown];
 

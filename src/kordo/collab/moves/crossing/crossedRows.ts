@@ -18,7 +18,7 @@ import {
   spansOne,
   typeIn,
 } from '../letters';
-import type { Move } from '../MoveLedger';
+import type { Move } from '../spans';
 
 /** Of a row that a change from elsewhere has touched. */
 export interface ShownCell {

@@ -1,7 +1,8 @@
 import { XmlText } from 'yjs';
 import { type FormatChanges, formatChangesIn, meantChanges } from '../formatChanges';
 import { type Counts, itemOf, type LetterId, letterId } from '../letters';
-import type { Move, MoveLedger, Span } from '../MoveLedger';
+import type { MoveLedger } from '../MoveLedger';
+import type { Move, Span } from '../spans';
 
 /** What this user did to the formats of letters while others, who hadn't seen it, moved those. */
 export function formatsLeftBehind(

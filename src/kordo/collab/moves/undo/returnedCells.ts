@@ -23,9 +23,9 @@ import {
   stoodBefore,
   typeIn,
 } from '../letters';
-import type { Move } from '../MoveLedger';
 import type { Mover } from '../Mover';
 import { cellNameOf } from '../rehome';
+import type { Move } from '../spans';
 import type { Step } from './Step';
 
 /**

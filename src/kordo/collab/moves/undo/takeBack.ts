@@ -24,9 +24,9 @@ import {
   typeIn,
   writtenIn,
 } from '../letters';
-import type { Lock, Move } from '../MoveLedger';
 import type { Mover, Place } from '../Mover';
 import { cellNameOf, follow, placeAmong, rehome } from '../rehome';
+import type { Lock, Move } from '../spans';
 import { ReturnedFormats } from './ReturnedFormats';
 import { alignRows, bringCellsHome } from './returnedCells';
 import { covers, type Knowledge, type Ranges, type Step } from './Step';
