@@ -186,6 +186,7 @@ function keepWaitingCaret(view: EditorView, draw: () => void): void {
   const { selection } = view.state;
   if (!caret || !isWaiting || !(selection instanceof TextSelection)) return;
   const [anchor, head] = [selection.anchor, selection.head].map(pos => view.domAtPos(pos));
+  if (caret.focusNode === head.node && caret.focusOffset === head.offset) return;
   caret.setBaseAndExtent(anchor.node, anchor.offset, head.node, head.offset);
 }
 
