@@ -112,8 +112,15 @@ export class Resources extends SingleCommand {
   private enterEditMode(): void {
     const editor = this.editor!;
     editor.enterEditMode({ range: true, focus: false });
-    editor.returnToPlaceOrEnd();
+    this.returnToPlace();
     editor.enterEditMode();
+  }
+
+  /** Who comes from a panel may have been in code or an open encrypted section, which hold no files. */
+  private returnToPlace(): void {
+    const editor = this.editor!;
+    editor.returnToPlaceOrEnd();
+    if (!this.queryCommandEnabled('', { action: 'insert' })) editor.selection.placeCursorAtEnd();
   }
 
   private async showInserted(slugs: HTMLElement[]): Promise<void> {
@@ -141,7 +148,7 @@ export class Resources extends SingleCommand {
     const editor = this.editor!;
     const { justify, beforeRef, afterRef } = entry;
     const slug = this.createSlug(entry);
-    editor.returnToPlaceOrEnd();
+    this.returnToPlace();
     const beside = findByRef(beforeRef || afterRef, editor.field);
     if (beside) beside[beforeRef ? 'before' : 'after'](slug);
     else {

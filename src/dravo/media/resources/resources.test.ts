@@ -150,6 +150,12 @@ test('a file that comes while one writes in a panel goes where one was in the no
       'CURSOR-PROXY',
       /one<.*two<.*<vq-media.*<\/td>/,
     ],
+    [
+      '<div style="-vq-codeblock:true;"><div>one</div></div><div>two</div>',
+      '{End}',
+      '#text',
+      /one<.*two<.*<vq-media/,
+    ],
   ] as const) {
     await open(content);
     editor.field.focus();
