@@ -3,6 +3,7 @@ import * as Y from 'yjs';
 import { sendSafariKey } from '../../src/common/testing/safariKey.ts';
 import { composeWord } from '../browser.ts';
 import type { EditorPage } from './editorPage.ts';
+import { formula } from './kordoBlocks.ts';
 import { cutOff, inEditor, linesOf, reconnect, sharedRooms } from './sharedRooms.ts';
 
 const { share } = sharedRooms();
@@ -689,6 +690,23 @@ test('a thread that was resolved by a slip can be read and opened again', async 
   await page.getByRole('button', { name: 'Reopen' }).click();
   for (const editor of pages) await editor.page.locator('.vq-comment-text.open').waitFor();
   await page.getByRole('button', { name: 'Resolve', exact: true }).waitFor();
+});
+
+test('who presses a commented formula answers the comment, not in the note', async () => {
+  const { pages } = await share(`<p>one</p>${formula('a+b')}<p>two</p>`, 'web');
+  const [editor] = pages;
+  const { page } = editor;
+  await selectBlock(editor, 'mathblock');
+  const selected = JSON.parse(await editor.call('queryCommandValue', 'ySelection'));
+  await editor.call('execCommand', 'addThread', JSON.stringify({ ...selected, text: 'Why?' }));
+  await page.getByText('one').click();
+  await page.locator('.katex').click();
+  await page.getByRole('dialog').waitFor();
+  await page.getByPlaceholder('Reply…').click();
+  await page.keyboard.type('Because');
+  await page.getByRole('button', { name: 'Send' }).click();
+  await page.getByRole('complementary').getByText('Because').waitFor();
+  expect(await linesOf(editor)).toEqual(['one', 'two']);
 });
 
 test('a double click resolves one thread, and not the next one, too', async () => {

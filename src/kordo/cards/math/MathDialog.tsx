@@ -22,11 +22,14 @@ import { typesetFormula } from './typesetFormula';
 const dialogOf = (state: StoreState) => state.mathDialog;
 const t = (key: string) => kordoL10n.t(`MathDialog.${key}`);
 
-/** Who has looked at a formula, or corrected it, writes on in the text beside it. */
-function close(): void {
+/**
+ * Who has looked at a formula, or corrected it, writes on in the text beside it. Who presses its comments goes on with
+ * those, which stand there while it is selected.
+ */
+function close(press?: MouseEvent): void {
   dispatchToStore(hideMathDialog());
   const view = getEditorInstance()?.view;
-  if (view) goOnBeside(view, 'mathblock');
+  if (view && !(press?.target as Element | undefined)?.closest('aside')) goOnBeside(view, 'mathblock');
 }
 
 /** What a press beside the dialog has left half written, by what stood there: it waits until one comes back. */
