@@ -19,6 +19,7 @@ import {
   createKeyState,
   enterColumn,
   extendFromTable,
+  goToTableEdge,
   isProcessedRange,
   type KeyState,
   leaveFrame,
@@ -122,7 +123,7 @@ export class TableKeys extends BasePlugin {
     const [table, cell] = [getActive(), getActiveCell()];
     const range = !cell && /Up|Down/.test(this.arrow ?? '') && editor.getRange();
     this.caretX = (range && caretBox(range)?.left) || null;
-    if (extendsSelection && extendFromTable(event.key)) return takeEvent(event);
+    if (goToTableEdge(event) || (extendsSelection && extendFromTable(event.key))) return takeEvent(event);
     if (!table || !cell) return false;
     // A shortcut works where the browser's range is.
     if (exists(table)) parkCaret();

@@ -1,6 +1,8 @@
 import { isHr } from '../../base/dom/nodeKinds';
 import { index } from '../../base/dom/walkNodes';
 import { windowRect } from '../../base/dom/zoom';
+import { takeEvent } from '../../base/field/takeEvent';
+import { rowEdgeOf } from '../../base/input/rowEdgeOf';
 import { createParagraph } from '../../base/paragraphs/paragraph';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { placeCaretAfter } from '../../base/range/rangePoints';
@@ -22,9 +24,12 @@ export class RuleListener extends BasePlugin {
     return range && isBesideRule(range) ? range : null;
   }
 
-  override handleKeyDown({ key }: KeyboardEvent): void {
+  override handleKeyDown(event: KeyboardEvent): boolean {
     this.followArrow();
-    if (key.startsWith('Arrow')) this.arrow = key;
+    if (event.key.startsWith('Arrow')) this.arrow = event.key;
+    // From beside a rule, the browser would select on to an end of the note.
+    const isBeside = document.getSelection()!.focusNode === this.editor!.field;
+    return event.shiftKey && isBeside && rowEdgeOf(event) !== undefined && takeEvent(event);
   }
 
   override handleInputMethodKey(): void {

@@ -1,5 +1,6 @@
 import { isVqtable, matches } from '../../base/dom/nodeKinds';
 import { getNodeLength, index } from '../../base/dom/walkNodes';
+import { rowEdgeOf } from '../../base/input/rowEdgeOf';
 import { normalize } from '../../base/range/normalize';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
 import { blockBeside } from '../../base/structure/besideRules';
@@ -138,6 +139,16 @@ export function extendFromTable(key: string): boolean {
   selection.extend(block, forward ? 0 : getNodeLength(block));
   if (grows && /Up|Down/.test(key))
     selection.modify('extend', forward ? 'forward' : 'backward', 'lineboundary');
+  return true;
+}
+
+/** From a selection that ends with a whole table, the browser would go on to an end of the note. */
+export function goToTableEdge(event: KeyboardEvent): boolean {
+  const edge = rowEdgeOf(event);
+  const { focusNode: table, isCollapsed } = document.getSelection()!;
+  if (!edge || isCollapsed || !isVqtable(table)) return false;
+  const cell = cellsForNode(table).at(edge === 'end' ? -1 : 0);
+  if (!event.shiftKey && cell) placeCaret(cell, edge === 'end');
   return true;
 }
 
