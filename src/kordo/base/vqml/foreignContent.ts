@@ -1,5 +1,6 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
+import { TableMap } from 'prosemirror-tables';
 import { parseInert } from '../../../common/dom/inertDocument';
 import type { ResolvedRange } from '../document/findNodes';
 import { removeZeroWidthSpaces, replaceElementTag } from '../page/domNodes';
@@ -150,7 +151,7 @@ export function fixTables(state: EditorState): EditorState {
   const { tr } = state;
   state.doc.descendants((node, pos) => {
     if (node.type.spec.tableRole !== 'table') return !node.isTextblock;
-    if (!node.firstChild?.childCount) return false;
+    if (!TableMap.get(node).width) return false;
     const now = tr.mapping.map(pos);
     completeRows(tr, node, now);
     if (node.type.name === 'table') syncColumnWidths(tr, tr.doc.resolve(now));

@@ -307,9 +307,10 @@ test.each([
   ['smart', '--vq-type:smarttable;--vq-headInfos:[{&quot;text&quot;:&quot;T&quot;}];'],
 ])('what the short rows of a stored %s table lack comes behind their cells', (_kind, style) => {
   const cells = (row: string) => `<tr>${[...row].map(cell => `<td><div>${cell}</div></td>`).join('')}</tr>`;
-  const rows = ['a', 'b', 'cde', 'fg'].map(cells).join('');
+  const rows = ['', 'a', 'b', 'cde', 'fg'].map(cells).join('');
   const [table] = open(`<vq-note><table style="${style}"><tbody>${rows}</tbody></table></vq-note>`).children;
   expect(table.children.map(row => row.children.map(cell => cell.textContent || '-').join(''))).toEqual([
+    '---',
     'a--',
     'b--',
     'cde',
