@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { updateCurrentPosStyles } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import { plainStyles } from '../../base/store/slices/toolbar/styleState';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { testInOpenNote, vq } from '../testing/startPage';
 
@@ -49,7 +50,9 @@ test.each([1.65, 2])(
         const doc = generateNoteDoc(`<vq-note><div>${source}</div>${target}</vq-note>`, schema);
         view().updateState(EditorState.create({ doc, plugins }));
         select('source');
-        dispatchToStore(updateCurrentPosStyles({ value: { lineheight } } as never));
+        dispatchToStore(
+          updateCurrentPosStyles({ ...plainStyles, value: { ...plainStyles.value, lineheight } }),
+        );
         vq().execCommand('formatpainter', 'onetimeformat' as never);
         // It doesn't bubble: the view would select by itself.
         view().dom.firstElementChild!.dispatchEvent(new MouseEvent('mousedown'));
