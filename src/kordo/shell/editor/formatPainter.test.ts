@@ -41,7 +41,7 @@ function select(word: string): void {
   view().dispatch(tr);
 }
 
-test.each([1.65, 2])(
+test.each(['1.65', '2'])(
   'a painted word looks like the first one, at one step, and all comments stay: line height %s',
   async lineheight => {
     for (const source of Object.values(sources))
