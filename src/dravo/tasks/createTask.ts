@@ -32,6 +32,9 @@ function reportWrongTypes(input: TaskInput): void {
   }
 }
 
+/** Copied tasks may come from anywhere: a record in place of a text would keep all lists from being drawn. */
+const textOf = (value: unknown): string => (typeof value === 'object' ? '' : String(value ?? ''));
+
 /** A whole record from what is known of a task. */
 export function createTask(input: TaskInput = {}, newId = false): TaskRecord {
   reportWrongTypes(input);
@@ -39,15 +42,15 @@ export function createTask(input: TaskInput = {}, newId = false): TaskRecord {
   const { userName, userId, assigneeName, assigneeId } = input as Partial<TaskRecord>;
   return {
     id: newId || !id ? guid() : id,
-    title: title || '',
+    title: textOf(title),
     checked: checked || false,
     removed: removed || false,
     updated: updated ? new Date(updated) : new Date(),
     created: created ? new Date(created) : new Date(),
     dueDate: dueDate ? new Date(dueDate) : undefined,
-    userName: userName || undefined,
+    userName: textOf(userName) || undefined,
     userId: userId || undefined,
-    assigneeName: assigneeName || undefined,
+    assigneeName: textOf(assigneeName) || undefined,
     assigneeId: assigneeId || undefined,
   };
 }

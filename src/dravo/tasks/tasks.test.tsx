@@ -230,6 +230,17 @@ test('a copied list is pasted as tasks of its own', async () => {
   expect(editor.context.tasks.lists[created.data[0].reference]).toBeDefined();
 });
 
+test('tasks that a page has put on the clipboard stop no list from being drawn, copied or exported', async () => {
+  await startWithTasks('a');
+  const records = ['title', 'userName', 'assigneeName'].map(name => ({ title: 'b', [name]: { c: 1 } }));
+  const data = encodeURIComponent(JSON.stringify([...records, { title: 5 }]));
+  placeCaret(editor, 'after');
+  editor.execCommand('paste', `<img src="x" data-vq-tasks="clipboard" data-tasks-clipboard="${data}">`);
+  await settle();
+  expect(titles().map(({ value }) => value)).toEqual(['a', '', 'b', 'b', '5']);
+  expect(editor.queryCommandValue('exportWord')).toMatchObject({ document: expect.stringContaining('>5<') });
+});
+
 test('selected tasks are copied as tasks, and as lines of text', async () => {
   await startWithTasks('a,b,c', { c: { checked: true } });
   for (const id of ['a', 'c']) selectTasks(editor.context.tasks, editor, 'toggle', id);
