@@ -17,7 +17,7 @@ export const INVALID_HTML_CHARS =
 
 const voidElements =
   /^(?:area|base|br|col|command|embed|hr|img|input|keygen|link|meta|param|source|track|wbr)/i;
-const selfClosed = /<([a-z][\w:-]*)((?:"[^"<]*"|'[^'<]*'|[^'"<>])*?)\s*\/>/gi;
+const selfClosed = /<([a-z][\w:-]*)((?:"[^"<]*"|'[^'<]*'|[^'"<>])*?)\/>/gi;
 const styleComment = /\n\n\/\*\*\/\n<!--[\s\w{:}#;-]+>\n\/\*\*\/\n/g;
 const emptyLines = /(?:<div><br ?\/><\/div>){6,}/;
 const itemWithEmptyLines = new RegExp(`(<li\\b[^>]*>(?:(?!</li)[^\\n])*?)${emptyLines.source}`, 'g');
@@ -34,7 +34,7 @@ const preAsLines = (_: string, attributes: string, content: string) => {
 };
 
 const withEndTag = (tag: string, name: string, attributes: string) =>
-  voidElements.test(name) ? tag : `<${name}${attributes}></${name}>`;
+  voidElements.test(name) ? tag : `<${name}${attributes.trimEnd()}></${name}>`;
 
 /** An HTML parser takes what follows a self-closed element for its content. */
 export const addEndTags = (markup: string): string => markup.replace(selfClosed, withEndTag);

@@ -315,6 +315,12 @@ test.each([
   expect(editor.field.textContent).toBe('ab');
 });
 
+test('a tag that never ends, with any number of blanks in it, doesn’t stop the page', async () => {
+  await start(lines('a|'));
+  paste(`b<br${' '.repeat(300_000)}`);
+  expect(savedContent(editor)).toContain('ab');
+});
+
 test('a paste comes where one was, or to the end, after a panel has closed of whose field the page keeps the caret', async () => {
   const pasteAfterPanel = async () => {
     const panel = document.createElement('form');
