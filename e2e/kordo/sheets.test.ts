@@ -565,3 +565,18 @@ test('who deletes the last row or column of a table writes on in the one before'
     }
   }
 });
+
+test('who goes on through the months taps in one place, and picks no day', async () => {
+  const date = '<span style="--vq-timestamp:1696118400000; --vq-type:date;">2023/10/01</span>';
+  await showNote(editor, `<div>${date}</div>`);
+  const { page } = editor;
+  await page.locator('vq-date').tap();
+  const next = page.getByRole('button', { name: 'Next' });
+  await next.click();
+  const place = await next.boundingBox();
+  for (let month = 11; month < 24; month++) {
+    await next.click();
+    expect(await next.boundingBox()).toEqual(place);
+  }
+  await page.getByText('December 2024').waitFor();
+});

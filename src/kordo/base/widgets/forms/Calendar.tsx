@@ -7,23 +7,21 @@ import { walkByArrows } from './walkByArrows';
 
 export const startOfDay = (timestamp: number) => new Date(timestamp).setHours(0, 0, 0, 0);
 
-/** The weeks of the month that holds `day`, each day as the timestamp of its start. */
+/**
+ * The weeks of the month that holds `day`, each day as the timestamp of its start. There are always as many: else the
+ * arrows would move, and who goes on to later months would pick a day.
+ */
 function weeksOf(day: number): number[][] {
   const first = new Date(startOfDay(day));
   first.setDate(1);
-  const month = first.getMonth();
   first.setDate(1 - first.getDay());
-  const weeks: number[][] = [];
-  do {
-    weeks.push(
-      Array.from({ length: 7 }, () => {
-        const current = startOfDay(first.getTime());
-        first.setDate(first.getDate() + 1);
-        return current;
-      }),
-    );
-  } while (first.getMonth() === month);
-  return weeks;
+  return Array.from({ length: 6 }, () =>
+    Array.from({ length: 7 }, () => {
+      const current = startOfDay(first.getTime());
+      first.setDate(first.getDate() + 1);
+      return current;
+    }),
+  );
 }
 
 interface CalendarProps {
