@@ -166,7 +166,8 @@ test('a double click on an entry of a menu presses no button of the toolbar that
   await page.getByRole('button', { name: 'More', exact: true }).first().click();
   const menu = page.getByRole('menu');
   await menu.waitFor();
-  const { x, y } = (await page.getByRole('button', { name: 'Inline code' }).boundingBox())!;
+  const tool = page.locator('#topmenu-container').getByRole('button', { name: 'Inline code' });
+  const { x, y } = (await tool.boundingBox())!;
   await page.mouse.click(x + 9, y + 9);
   await menu.waitFor({ state: 'detached' });
   await page.mouse.down({ clickCount: 2 });
