@@ -202,6 +202,34 @@ test('on a phone, a word that is composed right after a picture has come stands 
   await expect.poll(() => textOf(editor)).toBe('ab*你cd');
 });
 
+test.each([
+  ['many b<b>oo</b>k two', 'book', ['bôok', 'bốok']],
+  ['many b<a href="https://a.test/">o</a>ok two', 'book', ['bôok', 'bốok']],
+  ['many gr<b>ee</b>n two', 'green', ['gree', 'gre', 'gr', 'g', 'ga', 'gat']],
+  ['many t<b>ee</b> on two', 'tee on', ['the one']],
+])(
+  'in %s, where a word has two formats, Android’s keyboard rewrites that alone, and writes on behind it',
+  async (line, word, steps) => {
+    const editor = await openClient(browser, 'android');
+    const keyboard = await editor.page.context().newCDPSession(editor.page);
+    await open(editor, `<div>${line}</div>`, word);
+    const before = await editor.content();
+    const end = 5 + word.length;
+    await select(editor.page, text(end + 1, end + 1));
+    // It takes up the word as it stands.
+    const caret = { selectionStart: word.length, selectionEnd: word.length };
+    const place = { replacementStart: 5, replacementEnd: end };
+    await keyboard.send('Input.imeSetComposition', { text: word, ...caret, ...place });
+    for (const text of steps) await write(keyboard, text);
+    await keyboard.send('Input.insertText', { text: steps.at(-1)! });
+    await keyboard.send('Input.insertText', { text: '!' });
+    await expect.poll(() => textOf(editor)).toBe(`many${steps.at(-1)}!two`.replaceAll(' ', ''));
+    // What comes behind the word, and the word.
+    for (let i = 0; i < 2; i++) await editor.call('execCommand', 'undo');
+    expect(await editor.content()).toBe(before);
+  },
+);
+
 test.each(['win', 'android'])('a composed word has the format of its place: %s', async client => {
   const editor = await openClient(browser, client);
   const keyboard = await editor.page.context().newCDPSession(editor.page);

@@ -33,6 +33,7 @@ interface ViewInternals {
     lastKeyCode: number | null;
     lastFocus: number;
     composing: boolean;
+    compositionID: number;
     compositionEndedAt: number;
     compositionNode: globalThis.Node | null;
     mouseDown: { done(): void; didMove: boolean; mightDrag: { pos: number } | null } | null;
@@ -94,6 +95,18 @@ export function leaveComposition(view: EditorView): void {
   if (!view.composing) return;
   const { input } = inside<ViewInternals>(view);
   Object.assign(input, { composing: false, compositionEndedAt: Date.now(), compositionNode: null });
+}
+
+/**
+ * Changes a word that is being composed. The framework would leave the text as it is in which that stands, and make
+ * each change an undo step of its own.
+ */
+export function changeComposed(view: EditorView, tr: Transaction): void {
+  const { input } = inside<ViewInternals>(view);
+  const { composing, compositionID } = input;
+  input.composing = false;
+  view.dispatch(tr.setMeta('composition', compositionID));
+  input.composing = composing;
 }
 
 /** The next change finds nothing in the page that it could keep: each element and text comes new. */

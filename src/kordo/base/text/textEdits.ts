@@ -1,4 +1,5 @@
 import { bestInOrder } from '../document/alignChildren';
+import { commonEnd, commonEnds, commonStart } from './commonEnds';
 import { charactersIn, type Piece, type Units, wordsIn } from './words';
 
 /** A stretch of an old text, and the stretch of the new one that takes its place. */
@@ -10,28 +11,6 @@ export interface TextEdit {
 }
 
 export type Stretch = Pick<TextEdit, 'from' | 'to'>;
-
-const isHigh = (unit = '') => unit >= '\ud800' && unit < '\udc00';
-const isLow = (unit = '') => unit >= '\udc00' && unit < '\ue000';
-
-function commonStart(a: Units, b: Units, most: number): number {
-  let length = 0;
-  while (length < most && a[length] === b[length]) length++;
-  return length - Number(length > 0 && isHigh(a[length - 1]));
-}
-
-function commonEnd(a: Units, b: Units, most: number): number {
-  let length = 0;
-  while (length < most && a[a.length - 1 - length] === b[b.length - 1 - length]) length++;
-  return length - Number(length > 0 && isLow(a[a.length - length]));
-}
-
-/** The length of what two texts share at the start, and beyond that at the end. No character is cut. */
-export function commonEnds(a: Units, b: Units): [start: number, end: number] {
-  const most = Math.min(a.length, b.length);
-  const start = commonStart(a, b, most);
-  return [start, commonEnd(a, b, most - start)];
-}
 
 /** All that two texts don't share at their start and end, as one change. */
 export function wholeEdit(before: Units, after: Units): TextEdit {

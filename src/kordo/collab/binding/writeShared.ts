@@ -5,8 +5,8 @@ import { bestInOrder, longestInOrder, mostComparisons, type Pair } from '../../b
 import { blocksAround } from '../../base/document/findNodes';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { commonEnds } from '../../base/text/commonEnds';
 import {
-  commonEnds,
   commonRun,
   editsBetween,
   tellingRuns,

@@ -1,5 +1,6 @@
 import { type XmlElement, XmlText } from 'yjs';
-import { commonEnds, commonRun, type Shared, type Stretch } from '../../base/text/textEdits';
+import { commonEnds } from '../../base/text/commonEnds';
+import { commonRun, type Shared, type Stretch } from '../../base/text/textEdits';
 import {
   charactersIn,
   leastCharacters,

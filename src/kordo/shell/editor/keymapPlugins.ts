@@ -13,6 +13,7 @@ import { caretIn } from '../../base/document/places';
 import { codeBlockArrowKeymap } from '../../code/codeBlockArrowKeymap';
 import { smartTableKeymap, tableCellKeymap } from '../../tables/keys/tableKeymaps';
 import { baseEditKeymap, isHeld } from '../../text/keys/baseEditKeymap';
+import { composedOverFormatsPlugin } from '../../text/keys/composedOverFormatsPlugin';
 import { escapeKeymap } from '../../text/keys/escapeKeymap';
 import { farMoveKeymap } from '../../text/keys/farMoveKeymap';
 import { lineEdgeKeymap } from '../../text/keys/lineEdgeKeymap';
@@ -58,6 +59,7 @@ export const keymapPlugins = (): Plugin[] => [
   rowColumnPlugin(),
   typeOverBlocksPlugin(),
   resumedWordPlugin(),
+  composedOverFormatsPlugin(),
   ...[
     escapeKeymap(),
     nodeSelectionKeymap(),
