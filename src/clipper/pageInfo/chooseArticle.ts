@@ -164,6 +164,10 @@ const leastMain = 100;
 const saysSomething = (main: Element) =>
   shownLength(main) - sumOf(Array.from(queryAll(main, 'a')), textLength) >= leastMain;
 
+/** A list of other mails or conversations has no paragraphs, or short ones. */
+const isLongerText = (article: Element, main: Element) =>
+  sumOf(Array.from(queryAll(article, 'p')), textLength) > shownLength(main);
+
 /** How much of the article stands neither in its main part nor in those of the site, such as what it asks first. */
 function lengthBeside(article: Element, main: Element): number {
   const besides = `${menus()}, header, aside, [role=banner], [role=dialog]`;
@@ -183,7 +187,7 @@ function withinMain(article: Element): Element {
   if (!main?.offsetHeight || others.some(other => !contains(main, other)) || contains(main, article))
     return article;
   // Beside a mail or a conversation stand the beginnings of all others, and are longer.
-  if (!contains(article, main)) return saysSomething(main) ? main : article;
+  if (!contains(article, main)) return saysSomething(main) && !isLongerText(article, main) ? main : article;
   if (article !== bodyOf(document) && !holdsSite(article, main, 0)) return article;
   const title = findTitle();
   if (title && introduces(article, title, main)) return article;

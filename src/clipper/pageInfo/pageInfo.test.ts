@@ -65,12 +65,14 @@ test('a text right in the main part of a page comes without the menus around tha
 });
 
 test('a conversation is chosen, not the list of others beside it', () => {
-  const choose = (main: string) => {
-    document.body.innerHTML = `<div id="all">${text.repeat(5)}</div><div role="main">${main}</div>`;
+  const choose = (main: string, other = 'div') => {
+    document.body.innerHTML = `<div id="all"><${other}>${text.repeat(5)}</${other}></div><div role="main">${main}</div>`;
     return chooseArticle(found(document.getElementById('all') as Element), undefined, host()).article.id;
   };
   expect([choose(text.repeat(2)), choose('Tides')]).toEqual(['', 'all']);
   expect(choose(`<a href="/x">${text}</a>`.repeat(9))).toBe('all');
+  // An article may stand beside what the site calls its main part.
+  expect(choose(text.repeat(2), 'p')).toBe('all');
   const others = `<div role="grid">${`<div role="row">${text}</div>`.repeat(9)}</div>`;
   document.body.innerHTML = `<div id="all">${others}<div role="main">${text.repeat(2)}</div></div>`;
   expect(chooseArticle(found(document.getElementById('all') as Element), undefined, host()).article.id).toBe(
