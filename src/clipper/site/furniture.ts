@@ -121,8 +121,8 @@ export function furnitureTest(patterns: Patterns, root: Element): (element: Elem
   );
   const menus = `nav, [role=navigation], ${mailList(root)}`;
   return element => {
-    if (!matches(element, boxes) || closest(element, 'pre, code')) return false;
     if (matches(element, menus)) return true;
+    if (!matches(element, boxes) || closest(element, 'pre, code')) return false;
     const isNamed = (names: string) => unlikely.test(names) && !maybe.test(names);
     if (!isNamed(namesWithin(element, title)) || isPartOfText(element, title) || holdsArticle(element))
       return false;

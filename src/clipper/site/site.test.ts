@@ -454,10 +454,12 @@ test.each([
   expect(words.split('wait.')[3].split('Twice')[0]).toBe(text);
 });
 
-test('a short mail comes without the list of others beside it', () => {
-  const mails =
-    '<div role="option">The ferry will leave from the old pier on Monday, as in each winter</div>';
-  document.body.innerHTML = `<div><div role="listbox">${mails.repeat(15)}</div>
+test.each([
+  ['div role="listbox"', 'div role="option"'],
+  ['table role="grid"', 'td'],
+])('a short mail comes without the list of others beside it, a %s', (list, mail) => {
+  const mails = `<${mail}>The ferry will leave from the old pier on Monday, as in each winter</${mail.split(' ')[0]}>`;
+  document.body.innerHTML = `<div><${list}>${mails.repeat(15)}</${list.split(' ')[0]}>
     <div role="main"><div role="heading">Keys</div><p>They lie under the third stone behind the boat house. Lock the door when you leave, and put them back.</p></div></div>`;
   const { content } = extension.clipArticle();
   expect([content.includes('third stone'), content.includes('ferry')]).toEqual([true, false]);
