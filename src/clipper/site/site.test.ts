@@ -560,6 +560,7 @@ test('an article has each picture sharp and once, also where the page still show
   document.body.innerHTML = `<div>${tides.repeat(3)}<div>${blurred}${img('http://a.test/grey-placeholder.png')}${img(drawn(600))}</div>
     <div>${blurred.replace('style', 'data-original="http://a.test/1.jpg" style')}</div>
     <div><img src="${drawn(500)}">${waiting('a')}${waiting('b')}</div>
+    <div>${blurred}<noscript><img src="http://a.test/c.jpg"></noscript>${img('" data-src="http://a.test/c.jpg')}</div>
     <img src="http://a.test/2_800.jpg" data-src="http://a.test/2_{width}.jpg"></div>`;
   await Promise.allSettled(Array.from(document.images, image => image.decode()));
   const { content, imageSources } = extension.clipArticle();
@@ -569,6 +570,7 @@ test('an article has each picture sharp and once, also where the page still show
     drawn(500),
     'http://a.test/a.jpg',
     'http://a.test/b.jpg',
+    'http://a.test/c.jpg',
     'http://a.test/2_800.jpg',
   ]);
   expect(Array.from(content.matchAll(/<img src="([^"]*)/g), ([, source]) => source)).toEqual(imageSources);

@@ -229,13 +229,16 @@ export function liesBehindAnother(element: Element): boolean {
   if (!isImage(element)) return false;
   if (isEmptyDrawing(getAttribute(element, 'src') ?? '') && !getAttribute(element, 'alt'))
     return !waitingAddress(element);
-  if (!standsForAnother(element) || waitingAddress(element)) return false;
+  if (!standsForAnother(element)) return false;
+  // Slides that are yet to come lie over one another, too.
+  const own = waitingAddress(element);
   const box = parentNode(element);
   const place = element.getBoundingClientRect();
   // Outside the page, as in a copy of it, all pictures have the same place.
   if (place.width === 0) return false;
   return Array.from(isElement(box) ? queryAll<HTMLImageElement>(box, 'img') : []).some(other => {
     const { left, top } = other.getBoundingClientRect();
-    return !standsForAnother(other) && Math.abs(left - place.left) < 2 && Math.abs(top - place.top) < 2;
+    const isThere = Math.abs(left - place.left) < 2 && Math.abs(top - place.top) < 2;
+    return isThere && !standsForAnother(other) && (!own || own === (waitingAddress(other) ?? other.src));
   });
 }
