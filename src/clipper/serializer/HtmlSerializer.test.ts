@@ -635,6 +635,16 @@ test('a heading is one, also where the page sets a button behind it', async () =
   );
 });
 
+test('a heading comes without the link behind it by which one edits its part', async () => {
+  const edit = '<span>[<a href="/edit">edit</a>]</span>';
+  const root = page(
+    `<div><h2>Ebb${edit}</h2><h3>Flood</h3>${edit}<p>${edit}</p></div>`,
+    'span{user-select:none}',
+  );
+  const clip = await serialize(root);
+  expect(clip).toContain('<h2>Ebb</h2><h3>Flood</h3><p><span>[');
+});
+
 test('words through which a gradient or a picture shows can be seen without it', async () => {
   expect(await serialize(page('<p><b>x</b></p>', 'b{color:transparent}'))).toContain('<b>x</b>');
 });

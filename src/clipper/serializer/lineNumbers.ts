@@ -13,6 +13,12 @@ function canBeSelected(element: Element): boolean {
   return (userSelect || webkitUserSelect) !== 'none';
 }
 
+/** Whether it can't be selected with the text around it. */
+function isLeftBySelection(element: Element): boolean {
+  const outer = outerNode(element);
+  return isElement(outer) && canBeSelected(outer) && !canBeSelected(element);
+}
+
 const isNumbers = (text: string | null) => /^\s*\d[\s\d]*$/.test(text ?? '');
 
 /** Many highlighters put all numbers into one cell, and all code into the next. Examples in a table have a head. */
@@ -28,10 +34,13 @@ function hasOwnCell(element: Element): boolean {
 /** Numbers of lines are no part of their code: they lie beside it, or can't be selected with it. */
 export function isLineNumber(element: Element): boolean {
   if (!matches(element, 'pre, pre *') || !isNumbers(textContent(element))) return false;
-  const outer = outerNode(element);
   return (
-    hasOwnCell(element) ||
-    computedStyleOf(element).position === 'absolute' ||
-    (isElement(outer) && canBeSelected(outer) && !canBeSelected(element))
+    hasOwnCell(element) || computedStyleOf(element).position === 'absolute' || isLeftBySelection(element)
   );
 }
+
+/** Encyclopedias offer to edit each part behind its heading. */
+export const isHeadingsButton = (element: Element): boolean =>
+  matches(element, ':is(h1, h2, h3, h4, h5, h6) > span, :is(h1, h2, h3, h4, h5, h6) + span') &&
+  queryFirst(element, 'a') !== null &&
+  isLeftBySelection(element);

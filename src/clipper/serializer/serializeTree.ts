@@ -32,7 +32,7 @@ import {
   serializeYoutubeVideo,
   specifyImgDims,
 } from './frameMarkup';
-import { isLineNumber } from './lineNumbers';
+import { isHeadingsButton, isLineNumber } from './lineNumbers';
 import { isListOfSigns } from './listOfSigns';
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution, shownFor } from './resolveStyle';
@@ -205,7 +205,8 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     const name = formula?.name ?? transformNode(element);
     if (!nodeAllowed(name) || isUndrawn(element) || isNoFormulaPart(element) || liesBehindAnother(element))
       return;
-    if (isLineNumber(shown(element)) || isFontIcon(shown(element)) || isListOfSigns(element)) return;
+    if (isLineNumber(shown(element)) || isHeadingsButton(shown(element))) return;
+    if (isFontIcon(shown(element)) || isListOfSigns(element)) return;
     const isRoot = element === root;
     const isStray = !isRoot && !checkValidDlChild(element, name);
     if (isStray) {
