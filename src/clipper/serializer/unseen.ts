@@ -46,12 +46,16 @@ export function hasWords(element: Element): boolean {
 
 const isSign = (element: Element) => isHeard(element) || isFontIcon(element);
 
-/** Stars and tables say "4 of 5" or "Late" by signs, which the clip doesn't have. A link that is a sign says what it does. */
+/**
+ * Stars and tables say "4 of 5" or "Late" by signs, which the clip doesn't have. A link that is a sign says what it does,
+ * and a sign behind its words where it opens.
+ */
 function standsForSign(element: Element): boolean {
   const outer = parentNode(element);
   if (!isElement(outer)) return false;
   const link = closest(outer, 'a, button');
-  const box = closest(outer, link && !hasWords(link) ? 'td, th, dd' : 'td, th, dd, i, span, abbr');
+  const isValue = !link || (/\p{N}/u.test(textContent(element) ?? '') && hasWords(link));
+  const box = closest(outer, isValue ? 'td, th, dd, i, span, abbr' : 'td, th, dd');
   return box !== null && queryFirst(box, 'input') === null && !hasWords(box);
 }
 
