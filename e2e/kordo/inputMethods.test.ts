@@ -230,6 +230,18 @@ test.each([
   },
 );
 
+test('the next note comes without an error while Android’s keyboard rewrites a word of two formats', async () => {
+  const editor = await openClient(browser, 'android');
+  const keyboard = await editor.page.context().newCDPSession(editor.page);
+  await open(editor, '<div>b<b>oo</b>k</div>', 'first');
+  await select(editor.page, text(5, 5));
+  const word = { selectionStart: 4, selectionEnd: 4, replacementStart: 0, replacementEnd: 4 };
+  await keyboard.send('Input.imeSetComposition', { text: 'book', ...word });
+  await write(keyboard, 'bôok');
+  await open(editor, '<div>next</div>', 'next');
+  expect(await textOf(editor)).toBe('next');
+});
+
 test.each(['win', 'android'])('a composed word has the format of its place: %s', async client => {
   const editor = await openClient(browser, client);
   const keyboard = await editor.page.context().newCDPSession(editor.page);

@@ -116,9 +116,12 @@ function onMouseDown(view: EditorView, event: MouseEvent): void {
   if (isCaret ? view.dom.contains(kept.anchorNode) : kept.anchorNode === view.dom) kept.removeAllRanges();
 }
 
-/** Where the last composed letter goes behind a date, Chromium loses the caret as the line is drawn anew. */
+/**
+ * Where the last composed letter goes behind a date, Chromium loses the caret as the line is drawn anew. With a note that
+ * is over, the word's text has gone.
+ */
 function onCompositionEnd(view: EditorView): void {
-  if (!getSelection()?.focusNode) showSelection(view);
+  if (!noteLives.current.isOver && !getSelection()?.focusNode) showSelection(view);
 }
 
 function onBlur(view: EditorView): void {
