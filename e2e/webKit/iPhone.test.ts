@@ -238,9 +238,16 @@ test.each<[command: string, value?: object]>([
 );
 
 const places: Record<string, [field: string, line: string]> = {
+  'a line': ['vq-note', '.p-content'],
   'a cell': ['vq-note', 'vq-note td'],
   'the title': ['textarea', 'textarea'],
   code: ['.cm-content', '.cm-line'],
+};
+
+/** All lines, and the title. */
+const written = async () => {
+  const title = await browser.run(() => (window as any).VQ.queryCommandValue('title') as string);
+  return [...(await saved()), title].join(' ').replace(/\s+/g, ' ');
 };
 
 test.each([
@@ -259,10 +266,24 @@ test.each([
     await browser.run(() => void (window as any).VQ.execCommand('blur'));
     await writeIn(...places[to]);
     await browser.press('End', 'Control+Shift+u', '"4f60"', 'Enter');
-    const title = () => browser.run(() => (window as any).VQ.queryCommandValue('title') as string);
-    await expect
-      .poll(async () => [...(await saved()), await title()].join(' ').replace(/\s+/g, ' '))
-      .toBe(text);
+    await expect.poll(written).toBe(text);
+  },
+);
+
+test.each([
+  ['a line has become a heading', 'a line', ['heading', 'h1'], 'abu4f60 xy Note你'],
+  ['one in code was taken back', 'code', ['undo'], 'ab xy Note你'],
+])(
+  'after %s with a half composed word in it, and no keyboard, the next word stays',
+  async (_, from, call, text) => {
+    await open('<div>ab</div><div style="--vq-codeblock:true;">xy</div>');
+    await writeIn(...places[from]);
+    await browser.press('End', 'Control+Shift+u', '"4f60"');
+    for (const given of [['blur'], call])
+      await browser.run(given => void (window as any).VQ.execCommand(...given), given);
+    await writeIn(...places['the title']);
+    await browser.press('End', 'Control+Shift+u', '"4f60"', 'Enter');
+    await expect.poll(written).toBe(text);
   },
 );
 

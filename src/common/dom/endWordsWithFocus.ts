@@ -26,11 +26,13 @@ function keepCaret(): () => void {
 /**
  * A word that is still composed when a program takes the focus has ended there. Safari's engine doesn't know: when the
  * next one begins, wherever that is, it selects the last one and writes over it. Such a word has no start of its own.
+ * `textsReturn`: an undo brings back the very texts that have left the page.
  */
-export function endWordsWithFocus(): void {
+export function endWordsWithFocus({ textsReturn = false } = {}): void {
   if (!browserChecks.isWebKit) return;
   let isComposing = false;
   let goBack: (() => void) | undefined;
+  let word: Node | null | undefined;
   const on = (type: string, listener: (event: Event) => void) =>
     document.addEventListener(type, listener, true);
   for (const type of ['compositionstart', 'compositionend'])
@@ -38,12 +40,18 @@ export function endWordsWithFocus(): void {
       isComposing = type === 'compositionstart';
       goBack = undefined;
     });
+  on('input', () => {
+    if (isComposing) word = getSelection()?.focusNode;
+  });
   on('blur', event => {
     // The engine takes the focus back to that word, too.
     if (isComposing && !isWindowLeft(event)) goBack ??= keepCaret();
   });
   on('selectionchange', () => {
-    if (goBack) goBack = keepCaret();
+    if (!goBack) return;
+    goBack = keepCaret();
+    // Its line has been drawn anew, as a heading: the next word would go where the last one is, and be lost.
+    if (!textsReturn && word instanceof Text && !word.isConnected) word.data = '';
   });
   on('compositionupdate', () => {
     goBack?.();

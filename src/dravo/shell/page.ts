@@ -90,5 +90,5 @@ export const VQ: DravoMediator = new DravoMediator({
 (globalThis as unknown as { VQ: DravoMediator }).VQ = VQ;
 document.addEventListener('DOMContentLoaded', () => mountComponents(VQ));
 keepDoubleClicks();
-endWordsWithFocus();
+endWordsWithFocus({ textsReturn: true });
 tapsPlaceCaret();
