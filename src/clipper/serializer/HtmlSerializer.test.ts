@@ -596,6 +596,7 @@ test.each([
 test('signs by which one shares a page leave no empty lists or items', async () => {
   const signs =
     '<li><a href="/x"><svg><title>X</title></svg></a></li><li><button>Save</button></li>' +
+    '<li><button><img src="/boat.jpg" width="60" height="60"></button></li>' +
     '<li><i></i><b style="position:absolute;width:1px;height:1px;overflow:hidden">Quote</b></li>';
   const tab = '<li><button role="tab" aria-selected="true">Tides</button></li>';
   const salt = '<li><span><button><svg><title>Add to list</title></svg></button></span><p>Salt</p></li>';
