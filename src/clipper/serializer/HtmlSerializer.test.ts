@@ -640,7 +640,7 @@ test('a heading comes without the link behind it by which one edits its part', a
   const edit = '<span>[<a href="/edit">edit</a>]</span>';
   const root = page(
     `<div><h2>Ebb${edit}</h2><h3>Flood</h3>${edit}<p>${edit}</p></div>`,
-    'span{user-select:none}',
+    'span{-webkit-user-select:none;user-select:none}',
   );
   const clip = await serialize(root);
   expect(clip).toContain('<h2>Ebb</h2><h3>Flood</h3><p><span>[');

@@ -114,7 +114,9 @@ export function resolved(
 export function waitingAddress(element: Element): string | undefined {
   const { currentSrc = '' } = element as Partial<HTMLImageElement>;
   const own = getAttribute(element, 'src')?.trim() ?? '';
-  const hasOwnPicture = isPicture(own, element) || isPicture(currentSrc, element);
+  // Safari takes an empty address for that of the page.
+  const isPage = currentSrc === element.baseURI.split('#', 1)[0];
+  const hasOwnPicture = isPicture(own, element) || (!isPage && isPicture(currentSrc, element));
   const isDoubtful = hasOwnPicture && doubtfulNames.test(own.split(/[?#]/, 1)[0]);
   if (hasOwnPicture && !isDoubtful && !isPreview(element)) return;
   const parent = parentNode(element);
