@@ -286,7 +286,8 @@ export class GraphRender {
     const keepCentre = () => {
       const { clientWidth, clientHeight } = this.node;
       const [width, height] = this.size;
-      // The painter hears of a glide only now and then.
+      // A glide that ends here goes to its aim at once. The painter hears of one only now and then.
+      canvas.interrupt();
       const { k } = zoomTransform(canvas.node()!);
       behaviour.translateBy(canvas, (clientWidth - width) / 2 / k, (clientHeight - height) / 2 / k);
       this.size = [clientWidth, clientHeight];
