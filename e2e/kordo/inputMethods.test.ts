@@ -679,6 +679,22 @@ test('Android’s Enter and Backspace act on selected blocks and lines', async (
   await expect.poll(() => editor.content()).toMatch(/one<.*>end</);
 });
 
+test('Backspaces that follow each other at once on Android leave the text behind the caret whole', async () => {
+  const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone });
+  await editor.initialize();
+  const keyboard = await editor.page.context().newCDPSession(editor.page);
+  const key = { windowsVirtualKeyCode: 229, key: 'Unidentified', commands: ['deleteBackward'] };
+  await open(editor, `${table}<ul><li><div>one</div></li><li><div>two</div></li></ul><div>end</div>`, 'held');
+  await select(editor.page, text(22, 22));
+  for (let presses = 0; presses < 9; presses++) {
+    await Promise.all([
+      keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key }),
+      keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
+    ]);
+  }
+  await expect.poll(() => textOf(editor)).toBe('twoend');
+});
+
 test('a pattern that came with its blank leaves what follows where the caret is', async () => {
   const editor = await openClient(browser, 'android');
   const { page } = editor;

@@ -5,7 +5,11 @@ import { inputMethodKey } from '../../../common/dom/inputMethod';
 import { pressedAt } from '../../base/commands/throttledKey';
 import { platform } from '../../base/config/platform';
 import { besideBox, isAtEnd, isAtStart, isInOneTextblock, leavesLine } from '../../base/document/places';
-import { forgetPendingEnter, takeInMovedCaret } from '../../base/editor/frameworkInternals';
+import {
+  forgetPendingEnter,
+  takeInDelayedText,
+  takeInMovedCaret,
+} from '../../base/editor/frameworkInternals';
 import { startLate } from '../../base/views/startLate';
 import { elementAt } from './caretSteps';
 import { backspace, del, enter, type Key, pressKey } from './pressKey';
@@ -147,8 +151,11 @@ export function softKeyboardPlugin(): Plugin {
         beforeinput(view, event) {
           isUnanswered = false;
           if (!view.editable) return false;
-          // On a busy phone the key comes before the news of where a tap has put the caret.
-          if (!view.composing) takeInMovedCaret(view);
+          // On a busy phone the key comes before the news of what the last one deleted, and of where a tap has put the caret.
+          if (!view.composing) {
+            takeInDelayedText(view);
+            takeInMovedCaret(view);
+          }
           const key = keyFor(event as InputEvent, view.state.selection);
           // A new line ends a composition; whatever else happens within one is the input method's.
           if (view.composing && key?.key !== 'Enter') return false;
