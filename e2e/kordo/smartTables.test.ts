@@ -690,7 +690,7 @@ test.each(['win', 'android'])(
     await editor.initialize();
     await editor.setup(`<vq-note>${smart([type('date', { showTime: false })], [''])}</vq-note>`);
     await cell(0).click();
-    await page.getByRole('button', { name: '7', exact: true }).click();
+    await page.getByRole('button', { name: '7', exact: true }).first().click();
     await page.getByRole('button', { name: 'OK' }).click();
     await expect.poll(() => editor.content()).toContain(`${Date.UTC(2026, 0, 7, 20)}`);
   },

@@ -24,7 +24,7 @@ test.each([
   const callback = vi.fn();
   const timestamp = new Date(2026, 0, 3, 10, 30).getTime();
   dispatchToStore(showDateTimePopover({ pos: { left: 10, top: 10 }, type: 'datetime', timestamp, callback }));
-  await page.getByRole('button', { name: '5', exact: true }).click();
+  await page.getByRole('button', { name: '5', exact: true }).first().click();
   const field = page.getByRole('textbox');
   await expect.element(field).toHaveValue('10:30');
   await field.fill(time);

@@ -12,7 +12,7 @@ test('another day keeps the time, and a wheel that is turned or tapped chooses o
   const onChange = vi.fn();
   const at = (day: number, hour: number, minute: number) => new Date(2026, 0, day, hour, minute).getTime();
   root.render(<MobileDateTimePicker locale="en" showTime defaultValue={at(3, 10, 30)} onChange={onChange} />);
-  await page.getByRole('button', { name: '5', exact: true }).click();
+  await page.getByRole('button', { name: '5', exact: true }).first().click();
   await page.getByText('Set time').click();
   await page.getByRole('listbox', { name: 'Hour' }).getByText('11').click();
   page.getByRole('listbox', { name: 'Minute' }).element().scrollBy(0, 80);
