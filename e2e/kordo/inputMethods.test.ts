@@ -686,13 +686,42 @@ test('Backspaces that follow each other at once on Android leave the text behind
   const key = { windowsVirtualKeyCode: 229, key: 'Unidentified', commands: ['deleteBackward'] };
   await open(editor, `${table}<ul><li><div>one</div></li><li><div>two</div></li></ul><div>end</div>`, 'held');
   await select(editor.page, text(22, 22));
+  const start = Date.now() / 1000;
   for (let presses = 0; presses < 9; presses++) {
+    // One taps at leisure, and the busy phone takes all at once.
+    const timestamp = start + presses / 5;
     await Promise.all([
-      keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key }),
-      keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
+      keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, timestamp }),
+      keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key, timestamp }),
     ]);
   }
   await expect.poll(() => textOf(editor)).toBe('twoend');
+});
+
+test('Backspace held down on Android ends at the note’s start, or at a picture it has selected', async () => {
+  const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone });
+  await editor.initialize();
+  const { page } = editor;
+  const keyboard = await page.context().newCDPSession(page);
+  const key = { windowsVirtualKeyCode: 229, key: 'Unidentified', commands: ['deleteBackward'] };
+  /** The keyboard sends a press for each 50 ms. */
+  async function hold(): Promise<void> {
+    const start = Date.now() / 1000;
+    for (let presses = 0; presses < 12; presses++) {
+      const timestamp = start + presses / 20;
+      await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, timestamp });
+      await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key, timestamp });
+    }
+  }
+  await open(editor, '<div>one</div>', 'text');
+  await select(page, text(4, 4));
+  await hold();
+  expect(await textOf(editor)).toBe('');
+  expect(await page.locator('textarea[class*=titleInput]').inputValue()).toBe('Note');
+  await open(editor, `<div>top</div>${picture}<div>one</div>`, 'picture');
+  await select(page, text(10, 10));
+  await hold();
+  expect(await textOf(editor)).toBe('top*');
 });
 
 test('a pattern that came with its blank leaves what follows where the caret is', async () => {

@@ -9,10 +9,11 @@ import {
 } from 'prosemirror-commands';
 import { keymap } from 'prosemirror-keymap';
 import { type Command, NodeSelection, Plugin, Selection } from 'prosemirror-state';
+import { isHeld } from '../../base/commands/throttledKey';
 import { caretIn } from '../../base/document/places';
 import { codeBlockArrowKeymap } from '../../code/codeBlockArrowKeymap';
 import { smartTableKeymap, tableCellKeymap } from '../../tables/keys/tableKeymaps';
-import { baseEditKeymap, isHeld } from '../../text/keys/baseEditKeymap';
+import { baseEditKeymap } from '../../text/keys/baseEditKeymap';
 import { composedOverFormatsPlugin } from '../../text/keys/composedOverFormatsPlugin';
 import { escapeKeymap } from '../../text/keys/escapeKeymap';
 import { farMoveKeymap } from '../../text/keys/farMoveKeymap';

@@ -8,6 +8,7 @@ import {
 } from 'prosemirror-commands';
 import { type Command, EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import { getLogger } from '../../../common/log/loggers';
+import { isHeld } from '../../base/commands/throttledKey';
 import { removeSelected } from '../../base/document/deleteText';
 import { caretIn, isAtEnd, isInOneTextblock, startsWithLine } from '../../base/document/places';
 import { pullNextTextblockIntoCaret } from '../../base/lists/lists';
@@ -94,9 +95,6 @@ const selectLine: Command = ({ selection, tr, doc }, dispatch) => {
   dispatch?.(tr.setSelection(TextSelection.create(doc, start, end)));
   return true;
 };
-
-/** A key that is held down. */
-export const isHeld = (): boolean => window.event instanceof KeyboardEvent && window.event.repeat;
 
 /** At the very start of the note Backspace also goes up into the title. Held down, it would go on deleting there. */
 const toTitle: Command = ({ selection, tr }, dispatch, view) => {

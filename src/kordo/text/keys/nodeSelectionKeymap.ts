@@ -7,6 +7,7 @@ import {
   TextSelection,
   type Transaction,
 } from 'prosemirror-state';
+import { isHeld } from '../../base/commands/throttledKey';
 import { caretIn, isAtEnd, isAtStart } from '../../base/document/places';
 import { clearPastedFormatting } from '../../base/document/resetBlockFormatting';
 import { requestFullsizeOpen } from '../../base/resources/fullsizePreview';
@@ -14,7 +15,6 @@ import { openResource } from '../../base/resources/openResource';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { deleteSelected } from '../../base/tables/stayInCell';
 import { foreignContentToBlocks } from '../../base/vqml/foreignContent';
-import { isHeld } from './baseEditKeymap';
 import { anchorFor, edgeBehindBlock, isApple, lineFrom, type Side, select } from './caretSteps';
 
 const open: Command = ({ selection }, _dispatch, view) =>

@@ -1,9 +1,8 @@
 import type { Command } from 'prosemirror-state';
-import { throttledKey } from '../../base/commands/throttledKey';
+import { isHeld, throttledKey } from '../../base/commands/throttledKey';
 import { caretIn, isAtStart, isInOneTextblock } from '../../base/document/places';
 import { paragraphFor } from '../../base/lists/paragraphs';
 import { focusNoteTitle } from '../../base/page/focusNoteTitle';
-import { isHeld } from './baseEditKeymap';
 import { runCommand } from './runCommand';
 import { splitParagraphAtCaret } from './splitParagraphAtCaret';
 

@@ -105,10 +105,18 @@ export function softKeyboardPlugin(): Plugin {
   /** A key without a name was pressed, and nothing has come of it yet. Whatever writes is told of. */
   let isUnanswered = false;
   let keyTime: number | undefined;
+  let deletedAt = Number.NEGATIVE_INFINITY;
+  let isHeld = false;
+
+  /** A Backspace that is held down comes as many presses, faster than anybody taps. */
+  function noteDeletion(time: number): void {
+    isHeld = time - deletedAt < 100;
+    deletedAt = time;
+  }
 
   function press(view: EditorView, key: Key): void {
     forgetPendingEnter(view);
-    pressedAt(keyTime, () => pressKey(view, key));
+    pressedAt(keyTime, () => pressKey(view, key), isHeld && key === backspace);
     keyTime = undefined;
   }
 
@@ -139,8 +147,11 @@ export function softKeyboardPlugin(): Plugin {
           press(view, { ...enter, shiftKey: event.shiftKey });
           return true;
         },
-        keyup(view) {
-          if (isUnanswered && mayBeLost(view)) pressKey(view, backspace);
+        keyup(view, event) {
+          if (isUnanswered && mayBeLost(view)) {
+            noteDeletion(keyTime ?? event.timeStamp);
+            press(view, backspace);
+          }
           isUnanswered = false;
           return false;
         },
@@ -151,6 +162,8 @@ export function softKeyboardPlugin(): Plugin {
         beforeinput(view, event) {
           isUnanswered = false;
           if (!view.editable) return false;
+          if (/^delete.*Backward$/.test((event as InputEvent).inputType))
+            noteDeletion(keyTime ?? event.timeStamp);
           // On a busy phone the key comes before the news of what the last one deleted, and of where a tap has put the caret.
           if (!view.composing) {
             takeInDelayedText(view);
