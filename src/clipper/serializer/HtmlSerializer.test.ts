@@ -612,13 +612,13 @@ test('signs by which one shares a page leave no empty lists or items', async () 
 test('words for those who listen are there where a sign says them, or where they introduce what follows', async () => {
   const root = page(
     `<div><p><b>Was: </b>$9 <i><b>4 of 5</b></i> <a href="/x">Dry <i><b>3 of 5</b></i><i><b>opens here</b></i></a><a href="/y"><i><b>Share</b></i></a></p>
-     <table><tr><td><u>check</u><b>Late</b></td><td><u>check</u></td><td><u>check</u>3</td></tr></table></div>`,
+     <p><svg><path/></svg><b>2 of 5</b></p><table><tr><td><u>check</u><b>Late</b></td><td><u>check</u></td><td><u>check</u>3</td></tr></table></div>`,
     'b{position:absolute;width:1px;height:1px;overflow:hidden} u{font-family:"Material Icons"}',
   );
   const cells = (await serialize(root))
     .split(/<\/p>|<\/td>/)
     .map(part => part.replace(/<[^>]*>/g, '').trim());
-  expect(cells.slice(0, 4)).toEqual(['Was: $9 4 of 5 Dry 3 of 5', 'Late', 'check', '3']);
+  expect(cells.slice(0, 5)).toEqual(['Was: $9 4 of 5 Dry 3 of 5', '2 of 5', 'Late', 'check', '3']);
 });
 
 test('signs of icon fonts don’t leave their names', async () => {

@@ -46,6 +46,13 @@ export function hasWords(element: Element): boolean {
 
 const isSign = (element: Element) => isHeard(element) || isFontIcon(element);
 
+/** Stars often have a box of their own. What enlarges or turns pictures counts them there. */
+const holdsOnlySigns = (box: Element) =>
+  matches(box, 'div, p') &&
+  queryFirst(box, ':empty') !== null &&
+  queryFirst(box, 'img, video, button, [role=button], input') === null &&
+  !hasWords(box);
+
 /**
  * Stars and tables say "4 of 5" or "Late" by signs, which the clip doesn't have. A link that is a sign says what it does,
  * and a sign behind its words where it opens.
@@ -54,7 +61,9 @@ function standsForSign(element: Element): boolean {
   const outer = parentNode(element);
   if (!isElement(outer)) return false;
   const link = closest(outer, 'a, button');
-  const isValue = !link || (/\p{N}/u.test(textContent(element) ?? '') && hasWords(link));
+  const hasNumber = /\p{N}/u.test(textContent(element) ?? '');
+  const isValue = !link || (hasNumber && hasWords(link));
+  if (isValue && hasNumber && holdsOnlySigns(outer)) return true;
   const box = closest(outer, isValue ? 'td, th, dd, i, span, abbr' : 'td, th, dd');
   return box !== null && queryFirst(box, 'input') === null && !hasWords(box);
 }
