@@ -607,6 +607,9 @@ test('signs by which one shares a page leave no empty lists or items', async () 
   expect(await serialize(page(`<div>${heading}</div>`))).toContain('<h2>Ebb</h2>');
   const boat = '<li><i></i><span data-src="/boat.jpg" style="display:block;height:9px"></span></li>';
   expect(await serialize(page(`<ul>${boat}</ul>`))).toContain('<img src="http');
+  const tile =
+    '<li><a href="/x" style="display:block;width:250px;height:300px;background:url(/boat.jpg) 0/cover"></a></li>';
+  expect(await serialize(page(`<ul>${tile}</ul>`))).toContain('boat.jpg');
 });
 
 test('words for those who listen are there where a sign says them, or where they introduce what follows', async () => {

@@ -1,5 +1,5 @@
 import { closest, matches, queryAll, queryFirst } from '../page/dom';
-import { pictureToStandIn } from '../utils/waitingPicture';
+import { backgroundPicture, pictureToStandIn } from '../utils/waitingPicture';
 import { hasWords } from './unseen';
 import { nodeAllowed, transformNode } from './vocabulary';
 
@@ -18,4 +18,4 @@ export const isListOfSigns = (element: Element) =>
   queryFirst(element, 'a, button, svg, i') !== null &&
   ![...queryAll(element, 'img, video, audio, canvas, iframe')].some(isInClip) &&
   !hasWords(element) &&
-  ![...queryAll(element, '*')].some(pictureToStandIn);
+  ![...queryAll(element, '*')].some(part => pictureToStandIn(part) ?? backgroundPicture(part));
