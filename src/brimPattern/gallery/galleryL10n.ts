@@ -1,3 +1,4 @@
+import { setPageLanguage } from '../../common/dom/setPageLanguage';
 import { isSimplifiedChinese } from '../../common/text/isSimplifiedChinese';
 import { Localizer } from '../../common/text/Localizer';
 import { en } from './strings/en';
@@ -16,7 +17,7 @@ export const galleryL10n = {
   setLocale(locale: string): void {
     texts.setLocale(isSimplifiedChinese(locale) ? 'zh_CN' : 'en');
     // Fonts and the shapes of punctuation follow it.
-    document.documentElement.lang = this.locale.replace('_', '-');
+    setPageLanguage(this.locale);
   },
 
   /** For a `COUNT` of one, the key may have a text of its own under ".one". */

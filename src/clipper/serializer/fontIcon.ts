@@ -7,11 +7,9 @@ import { closest, computedStyleOf, textContent } from '../page/dom';
 export function isFontIcon(element: Element): boolean {
   if (element.firstElementChild) return false;
   const name = textContent(element)?.trim() ?? '';
-  const cell = closest(element, 'td');
   if (/^[\ue000-\uf8ff]+$/.test(name)) return true;
-  return (
-    /^[a-z][a-z\d_]*$/.test(name) &&
-    /^[^,]*\b(?:icons|symbols)\b/i.test(computedStyleOf(element).fontFamily) &&
-    (!cell || textContent(cell)?.trim() !== name)
-  );
+  if (!/^[a-z][a-z\d_]*$/.test(name)) return false;
+  if (!/^[^,]*\b(?:icons|symbols)\b/i.test(computedStyleOf(element).fontFamily)) return false;
+  const cell = closest(element, 'td');
+  return !cell || textContent(cell)?.trim() !== name;
 }

@@ -14,7 +14,7 @@ function canBeSelected(element: Element): boolean {
 }
 
 /** Whether it can't be selected with the text around it. */
-function isLeftBySelection(element: Element): boolean {
+export function isLeftBySelection(element: Element): boolean {
   const outer = outerNode(element);
   return isElement(outer) && canBeSelected(outer) && !canBeSelected(element);
 }
@@ -38,9 +38,3 @@ export function isLineNumber(element: Element): boolean {
     hasOwnCell(element) || computedStyleOf(element).position === 'absolute' || isLeftBySelection(element)
   );
 }
-
-/** Encyclopedias offer to edit each part behind its heading. */
-export const isHeadingsButton = (element: Element): boolean =>
-  matches(element, ':is(h1, h2, h3, h4, h5, h6) > span, :is(h1, h2, h3, h4, h5, h6) + span') &&
-  queryFirst(element, 'a') !== null &&
-  isLeftBySelection(element);

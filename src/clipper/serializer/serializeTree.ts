@@ -32,7 +32,8 @@ import {
   serializeYoutubeVideo,
   specifyImgDims,
 } from './frameMarkup';
-import { isHeadingsButton, isLineNumber } from './lineNumbers';
+import { isHeadingsButton } from './headingsButton';
+import { isLineNumber } from './lineNumbers';
 import { isListOfSigns } from './listOfSigns';
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution, shownFor } from './resolveStyle';

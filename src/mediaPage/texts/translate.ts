@@ -1,3 +1,4 @@
+import { setPageLanguage } from '../../common/dom/setPageLanguage';
 import { getLogger } from '../../common/log/loggers';
 import { mediaTexts, type TextTree } from './mediaTexts';
 
@@ -10,7 +11,7 @@ let language: MediaLanguage = isLanguage(asked) ? asked : 'zh';
 
 export function setLanguage(lang: MediaLanguage): void {
   language = lang;
-  document.documentElement.lang = lang;
+  setPageLanguage(lang);
 }
 
 /** The text of a dotted key in the page's language; a key without one shows itself. */
