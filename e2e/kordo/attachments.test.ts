@@ -407,6 +407,14 @@ test('on a phone with a real keyboard one writes on in the note after a memo, an
   await editor.call('execCommand', 'resources', { action: 'insert', ...resources.picture });
   await page.keyboard.type('below');
   expect(await editor.content()).toMatch(/>Here<.*vq-media.*>below<.*>After</);
+
+  // Who has written the title before, and tapped into the text since, writes there.
+  await page.locator('textarea[class*=titleInput]').tap();
+  await page.keyboard.type('Title');
+  await page.getByText('After').tap();
+  await editor.call('execCommand', 'resources', { action: 'insert', ...resources.picture });
+  await page.keyboard.type('last');
+  expect(await editor.content()).toMatch(/vq-media.*vq-media.*>last/);
 });
 
 test('a recording of which the web view loads nothing can be played after ten seconds', async () => {

@@ -107,10 +107,13 @@ export function keepWriter(view: EditorView): () => void {
   };
   /** On a phone the title, or code, would keep the keys from a block that is tapped: Backspace would go on deleting there. */
   const leaveField = () => {
+    const { activeElement: focused } = document;
+    const hasMoved = takesLetters(focused) && focused !== written;
+    if (hasMoved) written = focused;
     const { selection } = view.state;
     const block = selection instanceof NodeSelection ? view.nodeDOM(selection.from) : null;
-    if (!written || written === view.dom || !block?.contains(pressed!) || block.contains(written)) return;
-    const { activeElement: focused } = document;
+    if (hasMoved || !written || written === view.dom || !block?.contains(pressed!) || block.contains(written))
+      return;
     if (isNowhere(focused) || focused === written) stopWriting();
     written = view.dom;
   };
