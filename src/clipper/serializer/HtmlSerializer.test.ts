@@ -612,16 +612,34 @@ test('signs by which one shares a page leave no empty lists or items', async () 
   expect(await serialize(page(`<ul>${tile}</ul>`))).toContain('boat.jpg');
 });
 
-test('words for those who listen are there where a sign says them, or where they introduce what follows', async () => {
+test('words for those who listen are there where they stand for a drawing, or where they introduce what follows', async () => {
+  const cases = [
+    ['<b>Was: </b>$9', 'Was: $9'],
+    ['10 <u>min</u><b>minutes</b>', '10 min'],
+    ['Dry <s></s><s></s><b>2 of 5</b>', 'Dry 2 of 5'],
+    ['<b>2 of 5</b><div><svg><path/></svg></div><a href="/x">9 reviews</a>', '2 of 5 9 reviews'],
+    ['<a href="/x"><u>4.6</u><s><b>4.6 of 5</b></s></a> (12)', '4.6 (12)'],
+    ['Oslo <s><b>Norway</b></s><!-- -->3', 'Oslo Norway 3'],
+    ['<ul><li><s></s><b>Not included</b>Lunch</li></ul>', 'Not included Lunch'],
+    ['<a href="/x">Dry <s><b>3 of 5</b></s><s><b>opens here</b></s></a>', 'Dry 3 of 5'],
+    ['<a href="/x"><s><b>Share</b></s></a><a href="/x"><s><b>Slide 2</b></s></a>', ''],
+    ['<label><s></s><b>2 stars</b></label><s role="status"><b>Loading</b></s>', ''],
+    ['<b>Advertisement</b><div style="height:250px"></div>', ''],
+    ['<table><tr><td><i>check</i><b>Late</b></td><td><i>check</i></td></tr></table>', 'Late check'],
+    ['<table><tr><td><a href="/x"><s><b>Get</b></s></a></td><td><i>check</i>3</td></tr></table>', 'Get 3'],
+  ];
   const root = page(
-    `<div><p><b>Was: </b>$9 <i><b>4 of 5</b></i> <a href="/x">Dry <i><b>3 of 5</b></i><i><b>opens here</b></i></a><a href="/y"><i><b>Share</b></i></a></p>
-     <p><svg><path/></svg><b>2 of 5</b></p><table><tr><td><u>check</u><b>Late</b></td><td><u>check</u></td><td><u>check</u>3</td></tr></table></div>`,
-    'b{position:absolute;width:1px;height:1px;overflow:hidden} u{font-family:"Material Icons"}',
+    `<div>${cases.map(([html]) => `<section>${html}</section>`).join('<hr>')}</div>`,
+    'b{position:absolute;width:1px;height:1px;overflow:hidden} s{display:inline-block;width:9px;height:9px} i{font-family:"Material Icons"}',
   );
-  const cells = (await serialize(root))
-    .split(/<\/p>|<\/td>/)
-    .map(part => part.replace(/<[^>]*>/g, '').trim());
-  expect(cells.slice(0, 5)).toEqual(['Was: $9 4 of 5 Dry 3 of 5', '2 of 5', 'Late', 'check', '3']);
+  const shown = (await serialize(root)).split('<hr>').map(part =>
+    part
+      .replace(/<\/(?:div|li|td)>/g, ' ')
+      .replace(/<[^>]*>/g, '')
+      .replace(/\s+/g, ' ')
+      .trim(),
+  );
+  expect(shown).toEqual(cases.map(([, text]) => text));
 });
 
 test('signs of icon fonts don’t leave their names', async () => {

@@ -1,4 +1,5 @@
 import { closest, computedStyleOf, contains, documentOf, isElement, nodeValue, outerNode } from '../page/dom';
+import { isHeard } from './unseen';
 
 /** Prices, stars and what parts a path stand by themselves, too; a sentence's marks belong to their words. */
 const endsInWord = /[\p{L}\p{M}\p{N}\p{S}%·•›»/]$/u;
@@ -33,6 +34,8 @@ function standApart(first: Node, second: Node): boolean {
   if (keepsBlanks && closest(outer, 'pre, code')) return false;
   const text = nodeValue(first) ?? '';
   const around = outerNode(first);
+  // These have a sign's place, not one of their own.
+  if ([around, outer].some(each => isElement(each) && isHeard(each))) return true;
   // A large first letter belongs to its word.
   if (text.length === 1 && isElement(around) && computedStyleOf(around).cssFloat !== 'none') return false;
   const next = nodeValue(second) ?? '';

@@ -4,8 +4,11 @@ import {
   documentOf,
   isElement,
   matches,
+  nextSibling,
+  nodeType,
   nodeValue,
   parentNode,
+  previousSibling,
   queryAll,
   queryFirst,
   textContent,
@@ -37,35 +40,62 @@ export function hasWords(element: Element): boolean {
   while (texts.nextNode()) {
     if (!nodeValue(texts.currentNode)?.trim()) continue;
     let outer = parentNode(texts.currentNode);
-    while (isElement(outer) && outer !== element && nodeAllowed(transformNode(outer)) && !isSign(outer))
+    while (isElement(outer) && nodeAllowed(transformNode(outer)) && !isFontIcon(outer) && !isHeard(outer)) {
+      if (outer === element) return true;
       outer = parentNode(outer);
-    if (outer === element) return true;
+    }
   }
   return false;
 }
 
-const isSign = (element: Element) => isHeard(element) || isFontIcon(element);
+const controls = 'a, button, label, summary, input, [role=button], [role=radio], [role=status]';
+const noSigns = `${controls}, img, video, canvas, iframe`;
 
-/** Stars often have a box of their own. What enlarges or turns pictures counts them there. */
-const holdsOnlySigns = (box: Element) =>
-  matches(box, 'div, p') &&
-  queryFirst(box, ':empty') !== null &&
-  queryFirst(box, 'img, video, button, [role=button], input') === null &&
-  !hasWords(box);
+/** Whether the page shows something there of which the clip has nothing. A high place waits, such as for an advertisement. */
+function isDrawing(node: Node): boolean {
+  if (!isElement(node) || matches(node, noSigns) || queryFirst(node, noSigns) || hasWords(node)) return false;
+  const { width, height } = node.getBoundingClientRect();
+  return Math.min(width, height) > 3 && (height < 80 || queryFirst(node, 'svg *') !== null);
+}
+
+const isShown = (node: Node) =>
+  isElement(node)
+    ? node.getBoundingClientRect().width > 1 && !isHeard(node)
+    : nodeType(node) === 3 && Boolean(nodeValue(node)?.trim());
+
+/** What stands next to the element on either side, or to what is around it alone. */
+function beside(element: Element, isPassed: (node: Node) => boolean): Node[] {
+  const found = [previousSibling, nextSibling].flatMap(next => {
+    let node = next(element);
+    while (node && isPassed(node)) node = next(node);
+    return node ?? [];
+  });
+  const outer = parentNode(element);
+  return found.length > 0 || !isElement(outer) ? found : beside(outer, isPassed);
+}
+
+const lineOf = (node: Node) => `${textContent(node)?.replace(/\s+/g, ' ').trim()} `;
+
+/** A number often stands beside its stars, and the name beside a face. */
+function isSaidBeside(element: Element): boolean {
+  const words = lineOf(element);
+  return beside(element, node => !isShown(node) || isDrawing(node))
+    .map(lineOf)
+    .some(line => line.startsWith(words) || words.startsWith(line));
+}
 
 /**
- * Stars and tables say "4 of 5" or "Late" by signs, which the clip doesn't have. A link that is a sign says what it does,
- * and a sign behind its words where it opens.
+ * Stars, ticks and flags are drawn: the words beside a drawing, or in it, say what it shows, and so do those that a table's
+ * cell has alone. Those of a link say what it does, unless they are a value amid its words.
  */
 function standsForSign(element: Element): boolean {
+  const cell = closest(element, 'td, th, dd');
+  if (cell && !queryFirst(cell, 'input') && !hasWords(cell)) return true;
+  const control = closest(element, controls);
+  if (control && !(/\p{N}/u.test(textContent(element) ?? '') && hasWords(control))) return false;
   const outer = parentNode(element);
-  if (!isElement(outer)) return false;
-  const link = closest(outer, 'a, button');
-  const hasNumber = /\p{N}/u.test(textContent(element) ?? '');
-  const isValue = !link || (hasNumber && hasWords(link));
-  if (isValue && hasNumber && holdsOnlySigns(outer)) return true;
-  const box = closest(outer, isValue ? 'td, th, dd, i, span, abbr' : 'td, th, dd');
-  return box !== null && queryFirst(box, 'input') === null && !hasWords(box);
+  const isInDrawing = isElement(outer) && isDrawing(outer);
+  return (isInDrawing || beside(element, node => !isShown(node)).some(isDrawing)) && !isSaidBeside(element);
 }
 
 /** Most such texts say once more what stands beside them. Some introduce it, such as an old price, or who says it. */
