@@ -14,7 +14,7 @@ import {
   textContent,
 } from '../page/dom';
 import { sumOf } from '../page/sumOf';
-import { hasPicture, isLargePicture, isPictureToCome } from '../utils/waitingPicture';
+import { hasPicture, isDrawnByBox, isLargePicture, isPictureToCome } from '../utils/waitingPicture';
 import type { StyleMap } from './cascade';
 import { isFontIcon } from './fontIcon';
 import { nodeAllowed, transformNode } from './vocabulary';
@@ -148,7 +148,7 @@ function comesByWords(element: Element): boolean {
  * before; so do pictures. What is unseen for another reason lies over the page, or in a line, or is a menu.
  */
 export function isToCome(element: Element, isTransparent: boolean): boolean {
-  if (isPictureToCome(element)) return true;
+  if (isPictureToCome(element) || isDrawnByBox(element)) return true;
   const { position, display, cssFloat } = computedStyleOf(element);
   if (!/^(?:static|relative)$/.test(position)) return false;
   if (/^inline/.test(display)) return isLargePicture(element) || comesByWords(element);

@@ -551,6 +551,18 @@ test('an article has the pictures that only lie behind its boxes, but no pattern
   expect(extension.clipArticle().imageSources).toEqual(['http://a.test/sea.jpg', 'http://a.test/pier.jpg']);
 });
 
+test('a post has the photo that its page draws behind the same picture, which nobody sees', async () => {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 600, height: 300 });
+  const photo = canvas.toDataURL();
+  canvas.getContext('2d')!.fillRect(0, 0, 9, 9);
+  const shownAtHover = canvas.toDataURL();
+  const size = 'width:600px;height:300px';
+  document.body.innerHTML = `<style>img{position:absolute;opacity:0;${size}}</style><div>${tides.repeat(3)}
+    <div><div style="background-image:url(${photo});${size}"></div><img src="${photo}"><img src="${shownAtHover}"></div></div>`;
+  await Promise.all(Array.from(document.images, image => image.decode()));
+  expect(extension.clipArticle().imageSources).toEqual([photo]);
+});
+
 test('an article has each picture sharp and once, also where the page still shows a blurred one', async () => {
   const drawn = (width: number) => Object.assign(document.createElement('canvas'), { width }).toDataURL();
   const img = (source: string) => `<img src="${source}" style="position:absolute;width:600px;height:300px">`;

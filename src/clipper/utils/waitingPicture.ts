@@ -193,6 +193,16 @@ export function shareOfPicture(element: Element): number {
   return area < 10_000 ? 0 : Math.min(area / largeArea, 1);
 }
 
+/** Apps for phones draw their photos as the ground of a box, and lay the picture over it unseen, to be saved from there. */
+export function isDrawnByBox(element: Element): boolean {
+  const box = element.previousElementSibling;
+  return (
+    box !== null &&
+    shareOfPicture(element) > 0 &&
+    computedStyleOf(box).backgroundImage === `url("${(element as HTMLImageElement).src}")`
+  );
+}
+
 /** Whether it holds a picture that says something, or may do so when it has come. */
 export const hasPicture = (element: Element): boolean =>
   Array.from(queryAll(element, 'img')).some(picture => isLargePicture(picture) || isPictureToCome(picture));
