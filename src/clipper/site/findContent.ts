@@ -19,6 +19,13 @@ export interface FoundContent {
   strangers: ReadonlySet<Element>;
 }
 
+/** A box may hold nothing but the title: the lists below that are worth less, and are the article all the same. */
+function isOnlyHeading({ element, length, inner }: Content): boolean {
+  if (isHeading(element)) return true;
+  const [part, ...others] = inner.filter(({ all }) => all > 0);
+  return length === 0 && part !== undefined && others.length === 0 && isOnlyHeading(part);
+}
+
 /** The block that holds the article, told by its texts and by what the site calls its parts. */
 export function findContent(
   root: Element,
@@ -80,7 +87,7 @@ export function findContent(
   for (;;) {
     const { worth, inner, hasTitle } = place;
     const part = inner.find(
-      part => worth > 0 && part.worth >= worth && !isHeading(part.element) && !strangers.has(part.element),
+      part => worth > 0 && part.worth >= worth && !isOnlyHeading(part) && !strangers.has(part.element),
     );
     if (!part) break;
     const isTitled = ({ hasTitle: isIn, hasOwnHeading, at, element }: Content) =>

@@ -427,6 +427,11 @@ test.each([
     4,
   ],
   [
+    'is a list of short lines below its title',
+    `${menu}<main><header><h1>Twice</h1></header><div><ul>${'<li>Twice</li>'.repeat(3)}</ul></div></main>`,
+    4,
+  ],
+  [
     'lies over a list of others',
     `<main>${`<article>${other}</article>`.repeat(9)}</main>
       <div role="dialog" style="position:fixed;inset:0"><article>${tides.repeat(4)}</article></div>`,
