@@ -63,11 +63,14 @@ const isShown = (node: Node) =>
     ? node.getBoundingClientRect().width > 1 && !isHeard(node)
     : nodeType(node) === 3 && Boolean(nodeValue(node)?.trim());
 
+/** Calendars and maps have thousands of signs in a row. */
+const mostPassed = 20;
+
 /** What stands next to the element on either side, or to what is around it alone. */
 function beside(element: Element, isPassed: (node: Node) => boolean): Node[] {
   const found = [previousSibling, nextSibling].flatMap(next => {
     let node = next(element);
-    while (node && isPassed(node)) node = next(node);
+    for (let passed = 0; node && passed < mostPassed && isPassed(node); passed++) node = next(node);
     return node ?? [];
   });
   const outer = parentNode(element);
