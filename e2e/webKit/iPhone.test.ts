@@ -287,6 +287,20 @@ test.each([
   },
 );
 
+test('a composed word stays after undo has taken back what was written since one was left half composed', async () => {
+  await open('<div>a <a href="https://a.test/">b</a></div><table><tr><td>cd</td></tr></table>');
+  await writeIn(...places['a line']);
+  await browser.press('End', '" "', 'Control+Shift+u', '"4f60"');
+  const exec = (name: string) => browser.run(name => void (window as any).VQ.execCommand(name), name);
+  await exec('blur');
+  await writeIn(...places['a cell']);
+  await browser.press('End', '"1"');
+  for (const name of ['undo', 'undo', 'undo']) await exec(name);
+  await writeIn(...places['the title']);
+  await browser.press('End', 'Control+Shift+u', '"4f60"', 'Enter');
+  await expect.poll(written).toBe('a b cd Note你');
+});
+
 test('the app hears of a title that it has left half composed', async () => {
   await open('<div>ab</div>');
   await writeIn(...places['the title']);

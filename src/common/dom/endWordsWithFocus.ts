@@ -41,7 +41,8 @@ export function endWordsWithFocus({ textsReturn = false } = {}): void {
       goBack = undefined;
     });
   on('input', () => {
-    if (isComposing) word = getSelection()?.focusNode;
+    // Not where one has gone on since.
+    if (isComposing && !goBack) word = getSelection()?.focusNode;
   });
   on('blur', event => {
     // The engine takes the focus back to that word, too.
