@@ -625,12 +625,15 @@ test('words for those who listen are there where they stand for a drawing, or wh
     ['<a href="/x"><s><b>Share</b></s></a><a href="/x"><s><b>Slide 2</b></s></a>', ''],
     ['<label><s></s><b>2 stars</b></label><s role="status"><b>Loading</b></s>', ''],
     ['<b>Advertisement</b><div style="height:250px"></div>', ''],
+    ['Dry <u role="img" aria-label="3 of 5"></u> <u role="img" aria-label="sun"></u>', 'Dry 3 of 5'],
+    ['<u role="img" aria-label="Jo"></u>Jo <a href="/x"><u role="img" aria-label="Post"></u></a>', 'Jo'],
+    ['<table><tr><td><u role="img" aria-label="sun"></u></td><td><s></s></td></tr></table>', 'sun'],
     ['<table><tr><td><i>check</i><b>Late</b></td><td><i>check</i></td></tr></table>', 'Late check'],
     ['<table><tr><td><a href="/x"><s><b>Get</b></s></a></td><td><i>check</i>3</td></tr></table>', 'Get 3'],
   ];
   const root = page(
     `<div>${cases.map(([html]) => `<section>${html}</section>`).join('<hr>')}</div>`,
-    'b{position:absolute;width:1px;height:1px;overflow:hidden} s{display:inline-block;width:9px;height:9px} i{font-family:"Material Icons"}',
+    'b{position:absolute;width:1px;height:1px;overflow:hidden} s{display:inline-block;width:9px;height:9px} i{font-family:"Material Icons"} u[role]::before{content:"SSS"}',
   );
   const shown = (await serialize(root)).split('<hr>').map(part =>
     part

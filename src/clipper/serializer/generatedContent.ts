@@ -76,8 +76,8 @@ export function generatedContent(
   counters: Counters,
 ): string | undefined {
   const rules = matched.filter(({ pseudo }) => pseudo === which);
-  // In code these are the numbers of its lines, and no part of it.
-  if (rules.length === 0 || closest(element, 'pre')) return;
+  // In code these are the numbers of its lines, and no part of it. Drawings that have a name draw by letters of a font.
+  if (rules.length === 0 || closest(element, 'pre, [role=img][aria-label]')) return;
   const map: StyleMap = new Map();
   for (const [name, { value, order }] of inherited)
     if (cssPropertyIsInheritable(name) && !isRelativeSize(name, value))

@@ -1,6 +1,6 @@
 import { closest, matches, queryAll, queryFirst } from '../page/dom';
 import { backgroundPicture, pictureToStandIn } from '../utils/waitingPicture';
-import { hasWords } from './unseen';
+import { hasWords } from './signs';
 import { nodeAllowed, transformNode } from './vocabulary';
 
 /** Shops have a button with a small picture for each that they can show large, and the clip has no such buttons. */

@@ -38,9 +38,10 @@ import { isListOfSigns } from './listOfSigns';
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution, shownFor } from './resolveStyle';
 import { keepsPlace, outsideRange, textInRange } from './selectedPart';
+import { isOnlyHeard, nameOfDrawing } from './signs';
 import { styleAttribute } from './styleText';
 import { taskBox } from './taskBox';
-import { hidesTexts, isHeard, isOnlyHeard, lengthOf } from './unseen';
+import { hidesTexts, isHeard, lengthOf } from './unseen';
 import { attributeAllowed, isWithinLine, nodeAllowed, transformNode } from './vocabulary';
 import { WordGaps } from './WordGaps';
 
@@ -271,7 +272,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
         after: (style.after ?? '') + around.after,
       };
 
-    text += `${outerStart}<${name}`;
+    text += `${escapeHTML(nameOfDrawing(shown(element)))}${outerStart}<${name}`;
     const picture = pictureSource(element, shown(element));
     if (picture) text += ` src="${escapeAttr(picture)}"`;
     for (const attribute of Array.from(attributes(element))) {

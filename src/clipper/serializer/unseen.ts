@@ -4,11 +4,8 @@ import {
   documentOf,
   isElement,
   matches,
-  nextSibling,
-  nodeType,
   nodeValue,
   parentNode,
-  previousSibling,
   queryAll,
   queryFirst,
   textContent,
@@ -16,8 +13,6 @@ import {
 import { sumOf } from '../page/sumOf';
 import { hasPicture, isDrawnByBox, isLargePicture, isPictureToCome } from '../utils/waitingPicture';
 import type { StyleMap } from './cascade';
-import { isFontIcon } from './fontIcon';
-import { nodeAllowed, transformNode } from './vocabulary';
 
 /** Whether the declarations leave a place, but nothing to be seen in it. */
 export const isUnseen = (map: StyleMap): boolean =>
@@ -33,77 +28,6 @@ export function isHeard(element: Element): boolean {
   const { width, height } = element.getBoundingClientRect();
   return Number.parseFloat(left) < -leastAway || (overflow === 'hidden' && width <= 1 && height <= 1);
 }
-
-/** Whether a clip has any words of the element: those of most buttons and signs, and what a drawing is called, stay out. */
-export function hasWords(element: Element): boolean {
-  const texts = documentOf(element).createTreeWalker(element, NodeFilter.SHOW_TEXT);
-  while (texts.nextNode()) {
-    if (!nodeValue(texts.currentNode)?.trim()) continue;
-    let outer = parentNode(texts.currentNode);
-    while (isElement(outer) && nodeAllowed(transformNode(outer)) && !isFontIcon(outer) && !isHeard(outer)) {
-      if (outer === element) return true;
-      outer = parentNode(outer);
-    }
-  }
-  return false;
-}
-
-const controls = 'a, button, label, summary, input, [role=button], [role=radio], [role=status]';
-const noSigns = `${controls}, img, video, canvas, iframe`;
-
-/** Whether the page shows something there of which the clip has nothing. A high place waits, such as for an advertisement. */
-function isDrawing(node: Node): boolean {
-  if (!isElement(node) || matches(node, noSigns) || queryFirst(node, noSigns) || hasWords(node)) return false;
-  const { width, height } = node.getBoundingClientRect();
-  return Math.min(width, height) > 3 && (height < 80 || queryFirst(node, 'svg *') !== null);
-}
-
-const isShown = (node: Node) =>
-  isElement(node)
-    ? node.getBoundingClientRect().width > 1 && !isHeard(node)
-    : nodeType(node) === 3 && Boolean(nodeValue(node)?.trim());
-
-/** Calendars and maps have thousands of signs in a row. */
-const mostPassed = 20;
-
-/** What stands next to the element on either side, or to what is around it alone. */
-function beside(element: Element, isPassed: (node: Node) => boolean): Node[] {
-  const found = [previousSibling, nextSibling].flatMap(next => {
-    let node = next(element);
-    for (let passed = 0; node && passed < mostPassed && isPassed(node); passed++) node = next(node);
-    return node ?? [];
-  });
-  const outer = parentNode(element);
-  return found.length > 0 || !isElement(outer) ? found : beside(outer, isPassed);
-}
-
-const lineOf = (node: Node) => `${textContent(node)?.replace(/\s+/g, ' ').trim()} `;
-
-/** A number often stands beside its stars, and the name beside a face. */
-function isSaidBeside(element: Element): boolean {
-  const words = lineOf(element);
-  return beside(element, node => !isShown(node) || isDrawing(node))
-    .map(lineOf)
-    .some(line => line.startsWith(words) || words.startsWith(line));
-}
-
-/**
- * Stars, ticks and flags are drawn: the words beside a drawing, or in it, say what it shows, and so do those that a table's
- * cell has alone. Those of a link say what it does, unless they are a value amid its words.
- */
-function standsForSign(element: Element): boolean {
-  const cell = closest(element, 'td, th, dd');
-  if (cell && !queryFirst(cell, 'input') && !hasWords(cell)) return true;
-  const control = closest(element, controls);
-  if (control && !(/\p{N}/u.test(textContent(element) ?? '') && hasWords(control))) return false;
-  const outer = parentNode(element);
-  const isInDrawing = isElement(outer) && isDrawing(outer);
-  return (isInDrawing || beside(element, node => !isShown(node)).some(isDrawing)) && !isSaidBeside(element);
-}
-
-/** Most such texts say once more what stands beside them. Some introduce it, such as an old price, or who says it. */
-export const isOnlyHeard = (element: Element) =>
-  isHeard(element) && !/[:：]\s*$/.test(textContent(element) ?? '') && !standsForSign(element);
 
 const texts = 'h1, h2, h3, h4, h5, h6, p, table, pre, blockquote';
 

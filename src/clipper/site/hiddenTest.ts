@@ -1,5 +1,6 @@
 import { computedStyleOf } from '../page/dom';
-import { isOnlyHeard, isToCome } from '../serializer/unseen';
+import { isOnlyHeard } from '../serializer/signs';
+import { isToCome } from '../serializer/unseen';
 import { isPictureToCome } from '../utils/waitingPicture';
 import { elementAround } from './shownTree';
 
