@@ -316,6 +316,26 @@ test('who writes in a task or a contact card while the note is locked for a mome
   expect(await host.saved()).toContain('abcd');
 });
 
+test('who writes in the text while the note is locked for a while goes on there once it can be written in', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  await host.show(lines('one', 'two'));
+  await host.typeAfter('one', 'a');
+  const lockWhile = async (meanwhile?: () => Promise<unknown>) => {
+    await host.exec('active', false);
+    await page.waitForFunction(() => document.activeElement === document.body);
+    await meanwhile?.();
+    await host.exec('active', true);
+  };
+  await lockWhile();
+  await page.keyboard.type('b');
+  expect(await host.saved()).toBe(lines('oneab', 'two'));
+  await lockWhile(() => page.getByText('two').click());
+  await page.keyboard.press('End');
+  await page.keyboard.type('c');
+  expect(await host.saved()).toBe(lines('oneab', 'twoc'));
+});
+
 test('who replaces from the search panel the words at the caret, and takes that back, writes on behind them', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

@@ -5,6 +5,7 @@ import { EventAction, EventLabel } from '../../common/analytics/vocabulary';
 import { browserChecks } from '../../common/dom/browserChecks';
 import { leaveWord } from '../../common/dom/inputMethod';
 import { getLogger } from '../../common/log/loggers';
+import { goOnAfterLock } from '../../common/note/goOnAfterLock';
 import { analyticsHelper } from '../base/analytics/analyticsTracker';
 import { codeText } from '../base/blocks/codeBlocks';
 import type { CodeBlockInstance, CodeFragment } from '../base/blocks/codeLines';
@@ -27,7 +28,6 @@ import { makeElement } from '../base/views/makeElement';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import { VisibilityObserver } from '../base/views/VisibilityObserver';
 import { BlockPresence } from '../base/widgets/chrome/BlockPresence';
-import { goOnAfterLock } from '../base/writer/goOnAfterLock';
 import type { LoadedCodeEditor } from './editor/codeEditor';
 import type { CodeEditorSettings } from './editor/createEmbeddedCodeEditor';
 import { PlainCode } from './PlainCode';
@@ -418,6 +418,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
       goOnAfterLock(
         noteLives.current,
         this.view.dom,
+        platform.getIsMobile(),
         () => !this.destroyed && (this.holdsSelection() ? this : this.view).focus(),
       );
     code?.readOnly(!editable);

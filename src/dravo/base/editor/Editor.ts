@@ -6,6 +6,7 @@ import { setPageLanguage } from '../../../common/dom/setPageLanguage';
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type { Router } from '../../../common/host/Router';
+import { goOnAfterLock } from '../../../common/note/goOnAfterLock';
 import { showWatermark } from '../../../common/ui/watermark';
 import { isEmpty } from '../dom/emptiness';
 import { EditableField } from '../field/EditableField';
@@ -40,6 +41,7 @@ import {
 import { type EditorContext, initContext } from './EditorContext';
 import { EditorPlugins } from './EditorPlugins';
 import { EditorSelection } from './EditorSelection';
+import { isPhoneClient } from './env';
 import { format } from './format';
 import { noteLives } from './noteLives';
 import type { RealtimeLayer } from './RealtimeLayer';
@@ -311,7 +313,10 @@ export class Editor extends EditableField {
     if (this.inEditMode()) this.selectionLeft.keep();
     // A host may lock the note for a moment only, and who writes doesn't look up.
     const holdsFocus = !force && (this.readOnly || this.context.isComposing);
-    if (holdsFocus) this.focusHold.start(this.life);
+    if (holdsFocus)
+      this.focusHold.start(this.life, () =>
+        goOnAfterLock(this.life, field, isPhoneClient(config.client), () => this.enterEditMode()),
+      );
     field.removeAttribute('contenteditable');
     field.classList.replace('editmode', 'viewmode') || field.classList.add('viewmode');
     this.plugins.disablePlugins();

@@ -1,6 +1,7 @@
 import { type RefObject, useCallback } from 'react';
+import { goOnAfterLock } from '../../../common/note/goOnAfterLock';
+import { platform } from '../config/platform';
 import { canWrite, noteLives } from '../editor/noteLives';
-import { goOnAfterLock } from './goOnAfterLock';
 
 /** What is on the page now. */
 const fields = new Map<string, HTMLTextAreaElement>();
@@ -20,7 +21,7 @@ export const useReturningField = (name: string, field: RefObject<HTMLTextAreaEle
         fields.delete(name);
         if (life.isOver || canWrite() || area.ownerDocument.activeElement !== area) return;
         const { selectionStart, selectionEnd } = area;
-        goOnAfterLock(life, area, () =>
+        goOnAfterLock(life, area, platform.getIsMobile(), () =>
           // It is drawn in answer to the same news.
           queueMicrotask(() => {
             const back = fields.get(name);

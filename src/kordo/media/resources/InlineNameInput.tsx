@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { isWindowLeft } from '../../../common/dom/isWindowLeft';
+import { goOnAfterLock } from '../../../common/note/goOnAfterLock';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { platform } from '../../base/config/platform';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import type { BlockPlace } from '../../base/views/blockActions';
 import { beginAt } from '../../base/writer/beginAt';
-import { goOnAfterLock } from '../../base/writer/goOnAfterLock';
 import { goOnWriting } from '../../base/writer/goOnWriting';
 
 export interface InlineNameInputProps {
@@ -58,7 +58,7 @@ export function InlineNameInput(props: InlineNameInputProps) {
   const close = () => {
     const input = field.current;
     if (!canWrite() && input && document.activeElement === input)
-      goOnAfterLock(noteLives.current, input, props.reopen);
+      goOnAfterLock(noteLives.current, input, platform.getIsMobile(), props.reopen);
     inField(props.onInputDone)();
   };
   useOpenEdit(noteLives, { write: inField(props.onSave), close });

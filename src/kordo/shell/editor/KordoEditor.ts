@@ -6,6 +6,7 @@ import { FocusHold } from '../../../common/dom/FocusHold';
 import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { letGoOfWord } from '../../../common/dom/inputMethod';
 import type { Router } from '../../../common/host/Router';
+import { goOnAfterLock } from '../../../common/note/goOnAfterLock';
 import { localStore } from '../../../common/storage/localStore';
 import { uniqueKey } from '../../../common/store/uniqueKey';
 import { pasteWhereAsked } from '../../base/clipboard/pastePlace';
@@ -34,7 +35,6 @@ import { leaveLentCells } from '../../base/tables/LentCells';
 import { generateNoteDoc, readBlocks, readFirstScreen } from '../../base/vqml/generateNoteDoc';
 import { cutHiddenElements } from '../../base/vqml/staging/hiddenElements';
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
-import { goOnAfterLock } from '../../base/writer/goOnAfterLock';
 import { giveSelectionBack } from '../../base/writer/lendSelection';
 import { realtimeLayer } from '../../collab/realtimeLayer.carried';
 import { updateExperienceEditMarks } from '../../marker/markerFeature';
@@ -275,7 +275,7 @@ export class KordoEditor implements EditorInstance {
           const { loadedDoc } = ChangeState.getInstance();
           // In another text nobody knows where one was.
           const isSame = () => loadedDoc === ChangeState.getInstance().loadedDoc;
-          goOnAfterLock(life, this.view.dom, () => isSame() && this.returnToText());
+          goOnAfterLock(life, this.view.dom, platform.getIsMobile(), () => isSame() && this.returnToText());
         });
     }
     this.refreshView();

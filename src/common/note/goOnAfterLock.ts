@@ -1,11 +1,15 @@
-import type { NoteLife } from '../../../common/note/NoteLife';
-import { platform } from '../config/platform';
+import type { NoteLife } from './NoteLife';
 
 /**
  * A lock takes the focus from somebody who writes in the field. Once they may write again, `goOn` leads them back, unless
  * they have turned to something else in the page. Who is in the app by then goes on when the page has the focus again.
  */
-export function goOnAfterLock(life: NoteLife, field: HTMLElement, goOn: () => unknown): void {
+export function goOnAfterLock(
+  life: NoteLife,
+  field: HTMLElement,
+  isPhone: boolean,
+  goOn: () => unknown,
+): void {
   const page = field.ownerDocument;
   const { scrollY } = window;
   /** The focus would scroll back, and the space bar, which has only scrolled, would write. */
@@ -20,7 +24,7 @@ export function goOnAfterLock(life: NoteLife, field: HTMLElement, goOn: () => un
   };
   /** On phones a tap doesn't lead the caret into a text that can't be written in. */
   const onPress = ({ target }: Event) => {
-    if (platform.getIsMobile() || !field.contains(target as Node)) end();
+    if (isPhone || !field.contains(target as Node)) end();
   };
   const ties = [
     life.access.onChange(resume),
