@@ -145,6 +145,11 @@ test.each([
     '<span><div>Pier 3</div></span>',
   ],
   [
+    'the one before a time says who wrote a message',
+    '<div><b><button>Jo</button></b> <a>9:41 AM</a></div><div><p>Ebb</p><button>Reply</button></div><p>9:42</p><div><button>Follow</button><i>Dec 30</i></div>',
+    '<div><b><span>Jo</span></b> <a>9:41 AM</a></div><div><p>Ebb</p></div><p>9:42</p><div><i>Dec 30</i></div>',
+  ],
+  [
     'a term that a press explains stays in its sentence',
     '<p><button>Ebb</button> follows <!-- --><button>flow</button>.</p><p>Jo <button>Follow</button></p><div>At <button>sea</button> now</div>',
     '<p><span>Ebb</span> follows <span>flow</span>.</p><p>Jo </p><div>At <span>sea</span> now</div>',

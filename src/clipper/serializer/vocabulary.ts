@@ -136,10 +136,23 @@ function saysValue(button: Element): boolean {
   return value.length > 5 && /\d/.test(value) && words.endsWith(value);
 }
 
+/** In conversations, who wrote a message is a button, and behind it stands the time. */
+function namesAuthor(button: Element): boolean {
+  const wordsOf = (node: Node) => textContent(node)?.trim() ?? '';
+  const name = wordsOf(button);
+  // The name may have boxes of its own.
+  for (let box: Node | null = button; box && name && wordsOf(box) === name; box = parentNode(box)) {
+    let next = nextSibling(box);
+    while (next && isBlank(next)) next = nextSibling(next);
+    if (next) return /^\D{0,12}\d{1,2}:\d{2}/.test(wordsOf(next));
+  }
+  return false;
+}
+
 /** The name under which an element is written; its own name when it is to be dropped. */
 export function transformNode(element: Element): string {
   const name = nodeName(element).toUpperCase();
-  const isKept = [isHeadingText, isInSentence, framesPicture, saysValue];
+  const isKept = [isHeadingText, isInSentence, framesPicture, saysValue, namesAuthor];
   if (name === 'BUTTON' && isKept.some(test => test(element))) return 'span';
   if (name === 'INPUT' && getAttribute(element, 'type')?.toLowerCase() === 'image') return 'img';
   const other = hasOwn(renamed, name) ? renamed[name] : undefined;
