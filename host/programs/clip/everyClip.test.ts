@@ -42,7 +42,7 @@ const pieces = [
   '<p>a &lt;b&gt; &amp; "c"</p>',
   '<p style="font-weight:700">one</p><p><span style="font-weight:600">two</span><span style="font-style:italic">three</span> 12<span style="vertical-align:super">99</span></p>',
   '<strong><p>one <i>two</i></p></strong><div style="font-weight:bold">three: <i style="font-weight:400">four</i> five<ul><li>six</li></ul></div>',
-  '<b style="display:block">one</b>two<a style="display:block" href="http://b.test/">three</a>',
+  '<b style="display:flex">one</b>two<a style="display:block" href="http://b.test/">three</a>',
   '<ul style="font-weight:bold"><li><span style="position:absolute">1.</span>one</li></ul><i><b style="display:block">two</b><code>three</code></i>',
   '<div style="display:flex"><a style="display:block" href="http://b.test/">one</a><i style="display:block;margin-left:9px">two</i></div>',
   '<p style="text-align:center">one</p><div style="text-align:right"><p>two</p><p style="text-align:left">three</p></div>four',

@@ -25,7 +25,7 @@ const isRow = ({ display, flexDirection }: CSSStyleDeclaration) =>
 
 /** Pages give names, dates and links a line of their own by style alone. */
 const isLine = (element: HTMLElement) =>
-  element.style.display === 'block' &&
+  /^(?:block|flex|grid)$/.test(element.style.display) &&
   element.style.position !== 'absolute' &&
   !element.style.cssFloat &&
   !(element.parentElement && isRow(element.parentElement.style)) &&

@@ -20,7 +20,9 @@ function isMadeBlock(element: Element): boolean {
 
 /** Whether the page shows it as a block where it would by itself stand in a line. */
 export const isShownAsBlock = (element: Element) =>
-  computedStyleOf(element).display === 'block' && !isMadeBlock(element) && !isFormulaPart(element);
+  /^(?:block|flex|grid)$/.test(computedStyleOf(element).display) &&
+  !isMadeBlock(element) &&
+  !isFormulaPart(element);
 
 /**
  * Browsers show some elements as blocks, or marked, by their names alone. Where the clip calls them `span`,

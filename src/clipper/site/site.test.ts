@@ -556,6 +556,12 @@ test('an article has the pictures that only lie behind its boxes, but no pattern
   expect(extension.clipArticle().imageSources).toEqual(['http://a.test/sea.jpg', 'http://a.test/pier.jpg']);
 });
 
+test('each entry that a page draws in an element of its own kind has its line', () => {
+  document.body.innerHTML = `<style>list-entry{display:flex}</style>
+    <div>${tides.repeat(3)}<list-entry><i>Bread</i><i>€2</i></list-entry><list-entry>Milk</list-entry></div>`;
+  expect(extension.clipArticle().content.match(/<span style="display:block;">/g)).toHaveLength(2);
+});
+
 test('a post has the photo that its page draws behind the same picture, which nobody sees', async () => {
   const canvas = Object.assign(document.createElement('canvas'), { width: 600, height: 300 });
   const photo = canvas.toDataURL();
