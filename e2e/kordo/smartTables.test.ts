@@ -284,7 +284,7 @@ test.each(['date', 'member', 'singleSelect'])(
 );
 
 test.each(['member', 'singleSelect'])(
-  'what was typed in the picker of a %s is taken by a press on the next cell; who only looks changes nothing',
+  'what was typed in the picker of a %s is taken by a press on the next cell, and when one scrolls on; who only looks changes nothing',
   async name => {
     await open(smart([type(name), text], [' a', 'words b']));
     for (const [index, typed] of [
@@ -300,6 +300,12 @@ test.each(['member', 'singleSelect'])(
       await page.keyboard.type('x');
     }
     expect(await texts()).toBe('Anna axxxx / words b');
+    await cell(0).click();
+    await page.getByRole('dialog').locator(':focus').waitFor();
+    await page.keyboard.press('Control+a');
+    await page.keyboard.type('Bert');
+    await page.evaluate(() => scrollBy(0, 100));
+    await expect.poll(texts).toContain('Bert');
   },
 );
 

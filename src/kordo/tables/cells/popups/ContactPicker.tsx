@@ -157,9 +157,9 @@ function ContactPicker({ popup }: { popup: ContactRecord }) {
   const close = () => {
     dispatchToStore(closeContact(popup.id));
   };
-  const { onFinish, onLeave } = useTakenForm(close);
+  const { onFinish, leavings } = useTakenForm(close);
   return (
-    <PositionedPopup {...popup} label={t('select or input contact')} onDismiss={close} onLeave={onLeave}>
+    <PositionedPopup {...popup} label={t('select or input contact')} {...leavings}>
       <ContactForm
         defaultSelected={defaultSelected}
         keyWord={keyWord}

@@ -17,8 +17,10 @@ export interface PopupPlace {
 interface Props extends PopupPlace {
   label: string;
   isLeaving?: boolean;
-  /** Escape was pressed, or the element has scrolled away. */
+  /** Escape was pressed. */
   onDismiss: () => void;
+  /** The element has scrolled away. */
+  onScroll?: () => void;
   /** Something outside was pressed. */
   onLeave?: (press?: MouseEvent) => void;
   /** Puts what is chosen and typed so far into the note. */
@@ -26,17 +28,18 @@ interface Props extends PopupPlace {
   children: ReactNode;
 }
 
-/** Who turns to something else takes what is typed in the popup's form, which says in `onFinish` how. */
+/** Who turns to something else, or scrolls on, takes what is typed in the popup's form, which says in `onFinish` how. */
 export function useTakenForm(close: () => void) {
   const take = useRef(() => {});
+  const leave = () => {
+    take.current();
+    close();
+  };
   return {
     onFinish(finish: () => void) {
       take.current = finish;
     },
-    onLeave() {
-      take.current();
-      close();
-    },
+    leavings: { onDismiss: close, onLeave: leave, onScroll: leave },
   };
 }
 
@@ -47,14 +50,15 @@ export function PositionedPopup(props: Props) {
     yPosition = 0,
     label,
     onDismiss,
+    onScroll = onDismiss,
     onLeave = onDismiss,
     children,
   } = props;
   useReturnFocus();
-  const dismiss = useEffectEvent(onDismiss);
+  const scrollAway = useEffectEvent(onScroll);
   useEffect(() => {
     const listener = new PositionListener($triggerDom);
-    listener.add(() => dismiss());
+    listener.add(() => scrollAway());
     return () => listener.removeAll();
   }, [$triggerDom]);
   const anchor = () =>

@@ -141,9 +141,9 @@ function TableSelectPopup({
   const close = () => {
     dispatchToStore(closeSelect(popup.id));
   };
-  const { onFinish, onLeave } = useTakenForm(close);
+  const { onFinish, leavings } = useTakenForm(close);
   return (
-    <PositionedPopup {...popup} label={t('select or add')} onDismiss={close} onLeave={onLeave}>
+    <PositionedPopup {...popup} label={t('select or add')} {...leavings}>
       <OptionForm {...popup} darkmodeEnabled={darkmodeEnabled} takesFocus onFinish={onFinish} />
     </PositionedPopup>
   );
