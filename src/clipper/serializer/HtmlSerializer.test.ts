@@ -630,6 +630,7 @@ test('words for those who listen are there where they stand for a drawing, or wh
     ['<a href="/x"><s><b>Share</b></s></a><a href="/x"><s><b>Slide 2</b></s></a>', ''],
     ['<label><s></s><b>2 stars</b></label><s role="status"><b>Loading</b></s>', ''],
     ['<b>Advertisement</b><div style="height:250px"></div>', ''],
+    ['<div style="height:30px"><b>Window</b></div>ebb()', 'ebb()'],
     ['Dry <u role="img" aria-label="3 of 5"></u> <u role="img" aria-label="sun"></u>', 'Dry 3 of 5'],
     ['<u role="img" aria-label="Jo"></u>Jo <a href="/x"><u role="img" aria-label="Post"></u></a>', 'Jo'],
     ['<table><tr><td><u role="img" aria-label="sun"></u></td><td><s></s></td></tr></table>', 'sun'],

@@ -9,6 +9,7 @@ import {
   nodeValue,
   parentNode,
   previousSibling,
+  queryAll,
   queryFirst,
   textContent,
 } from '../page/dom';
@@ -30,14 +31,20 @@ export function hasWords(element: Element): boolean {
   return false;
 }
 
-const controls = 'a, button, label, summary, input, [role=button], [role=radio], [role=status]';
-const noSigns = `${controls}, img, video, canvas, iframe`;
+const controls =
+  'a, button, label, summary, input, [role=button], [role=radio], [role=slider], [role=status]';
+const noSigns = `${controls}, img, video, canvas, iframe, table`;
 
-/** Whether the page shows something there of which the clip has nothing. A high place waits, such as for an advertisement. */
+/** Larger places wait for something, such as an advertisement, or frame what follows. */
+function isSign(part: Element): boolean {
+  const { width, height } = part.getBoundingClientRect();
+  return Math.min(width, height) > 3 && (matches(part, 'svg') || (width < 300 && height < 80));
+}
+
+/** Whether the page shows something there of which the clip has nothing. */
 function isDrawing(node: Node): boolean {
   if (!isElement(node) || matches(node, noSigns) || queryFirst(node, noSigns) || hasWords(node)) return false;
-  const { width, height } = node.getBoundingClientRect();
-  return Math.min(width, height) > 3 && (height < 80 || queryFirst(node, 'svg *') !== null);
+  return isSign(node) || Array.from(queryAll(node, '*')).some(isSign);
 }
 
 const isShown = (node: Node) =>
