@@ -692,6 +692,8 @@ test.each([
     '<p style="display:flex;gap:9px"><b>Total</b><b>$4</b><i>-20%</i><b>★</b><i>कमरे</i><b>3</b></p>',
     'Total $4 -20% ★ कमरे 3',
   ],
+  ['a gap behind a label', '<p style="display:flex;gap:9px"><b>Prep:</b><i>10 min</i></p>', 'Prep: 10 min'],
+  ['nothing, in a time', '<b>12:</b><i>05</i>', '12:05'],
   ['the size of cents', '<b style="font-size:28px">29</b><i>99</i> 28<sup>2</sup>', '29 99 282'],
   ['nothing, in a power', '10<i style="font-size:9px;vertical-align:super">6</i>', '106'],
   ['columns', '<p style="display:flex;justify-content:space-between"><b>a</b><a href="x">b</a></p>', 'a b'],

@@ -1,8 +1,8 @@
 import { closest, computedStyleOf, contains, documentOf, isElement, nodeValue, outerNode } from '../page/dom';
 import { isHeard } from './unseen';
 
-/** Prices, stars and what parts a path stand by themselves, too; a sentence's marks belong to their words. */
-const endsInWord = /[\p{L}\p{M}\p{N}\p{S}%·•›»/]$/u;
+/** Prices, stars, labels and what parts a path stand by themselves, too; a sentence's marks belong to their words. */
+const endsInWord = /[\p{L}\p{M}\p{N}\p{S}%·•›»/:]$/u;
 const beginsWithWord = /^(?:[\p{L}\p{N}\p{S}@#·•›»/]|[-–−]\p{N})/u;
 
 const runsLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/;
