@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url';
 import type { Browser, Locator } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { type EditorPage, launch } from './editorPage.ts';
+import { codeBlock } from './kordoBlocks.ts';
 import { isPhone, media, openClient, resources, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
@@ -416,6 +417,23 @@ test('on a phone with a real keyboard one writes on in the note after a memo, an
   await page.keyboard.type('last');
   expect(await editor.content()).toMatch(/vq-media.*vq-media.*>last/);
 });
+
+test.each([
+  ['names a note', 'textarea[class*=titleInput]', 'x'],
+  ['taps into its name', 'textarea[class*=titleInput]', ''],
+  ['taps into its code', '.cm-content', ''],
+])(
+  'on a tablet with a keyboard who %s, and has the app add a picture, writes on below it',
+  async (_, field, word) => {
+    const page = await open('android', codeBlock('code'));
+    await page.locator(field).tap();
+    await page.locator(`${field}:focus`).waitFor();
+    await page.keyboard.type(word);
+    await editor.call('execCommand', 'resources', { action: 'insert', ...resources.picture });
+    await page.keyboard.type('below');
+    expect(await editor.content()).toMatch(/vq-media[^>]*><div[^>]*>below</);
+  },
+);
 
 test('a recording of which the web view loads nothing can be played after ten seconds', async () => {
   editor = await openClient(browser, 'ios', { osVersion: '17.4' });

@@ -4,7 +4,6 @@ import type { EditorView } from 'prosemirror-view';
 import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { codeBlockAround } from '../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -14,6 +13,7 @@ import { isInsideTextInput } from '../../base/page/textFields';
 import { updateEditable } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { pickedCellAround } from '../../base/tables/cellTypeInfo';
+import { focusCaret } from '../../base/writer/focusCaret';
 
 /** In a date or member cell of a smart table there is nothing to type: a phone's keyboard stays away. */
 const inCellWithoutTyping = ({ selection }: EditorState): boolean =>
@@ -27,13 +27,8 @@ export function focusEditor(state: EditorState, view: EditorView | undefined, is
     if (inCellWithoutTyping(state)) return false;
   }
   if (isDryRun) return true;
-  const codeBlock = codeBlockAround(selection.$from);
-  if (codeBlock !== undefined) {
-    eventBus.trigger('focusCodeblock', codeBlock);
-    return true;
-  }
-  view.focus();
-  return view.hasFocus();
+  focusCaret(view);
+  return codeBlockAround(selection.$from) !== undefined || view.hasFocus();
 }
 
 export const focusCommand: CommandModule = {

@@ -4,6 +4,7 @@ import { browserChecks } from '../../../common/dom/browserChecks';
 import { keyToFocus } from '../../../common/dom/keyToFocus';
 import { writesText } from '../../../common/dom/writesText';
 import { platform } from '../../base/config/platform';
+import { focusCaret } from '../../base/writer/focusCaret';
 
 /**
  * Nobody writes any more. Left in the title or another field, the page's own selection would have the host's menu of a
@@ -47,7 +48,7 @@ function takeKeysOfPage(view: EditorView): () => void {
     // A block that is tapped first of all is selected in the note alone.
     if (anchorNode ? !view.dom.contains(anchorNode) : !(view.state.selection instanceof NodeSelection))
       return;
-    view.focus();
+    focusCaret(view);
     keyToFocus(event);
   };
   if (browserChecks.isWebKit || platform.getIsMobile()) document.addEventListener('keydown', takeKey);
@@ -108,12 +109,15 @@ export function keepWriter(view: EditorView): () => void {
   /** On a phone the title, or code, would keep the keys from a block that is tapped: Backspace would go on deleting there. */
   const leaveField = () => {
     const { activeElement: focused } = document;
-    const hasMoved = takesLetters(focused) && focused !== written;
-    if (hasMoved) written = focused;
+    // Whoever has tapped into a text is there. What takes the focus from now on, such as the app, does so on purpose.
+    if (takesLetters(focused) && (focused !== written || focused.contains(pressed!))) {
+      written = focused;
+      pressed = undefined;
+      return;
+    }
     const { selection } = view.state;
     const block = selection instanceof NodeSelection ? view.nodeDOM(selection.from) : null;
-    if (hasMoved || !written || written === view.dom || !block?.contains(pressed!) || block.contains(written))
-      return;
+    if (!written || written === view.dom || !block?.contains(pressed!) || block.contains(written)) return;
     if (isNowhere(focused) || focused === written) stopWriting();
     written = view.dom;
   };
