@@ -58,6 +58,21 @@ test('a word of which a Backspace takes the last letter once a command has drawn
 });
 
 test.each([
+  ['ni', true],
+  ['녕', true],
+  ['n', false],
+  ['ㄴ', false],
+])(
+  '“%s” that comes again once a command has drawn its line anew is the word that is accepted: %s',
+  (typed, isWord) => {
+    const word = new ResumedWord(() => true);
+    word.start();
+    word.update(typed);
+    expect(word.accepts(typed)).toBe(isWord);
+  },
+);
+
+test.each([
   ['ni hao', '你好'],
   ['かんじ', '漢字'],
   ['こーひー', 'コーヒー'],

@@ -38,7 +38,7 @@ export class ResumedWord {
 
   /** Accepted as it stands, the word comes as mere text. One letter can as well be the next. */
   accepts(data: string): boolean {
-    return data.length > 1 && data === this.word;
+    return typedLetters(data).length > 1 && data === this.word;
   }
 
   /**
