@@ -287,6 +287,16 @@ test.each([
   },
 );
 
+test('a word is composed before the title’s first letter, too, after one was left half composed in the text', async () => {
+  await open('<div>ab</div>');
+  await writeIn(...places['a line']);
+  await browser.press('End', 'Control+Shift+u', '"4f60"');
+  await browser.run(() => void (window as any).VQ.execCommand('blur'));
+  await writeIn(...places['the title']);
+  await browser.press('Control+Shift+u', '"4f60"', 'Enter');
+  await expect.poll(written).toBe('abu4f60 你Note');
+});
+
 test('a composed word stays after undo has taken back what was written since one was left half composed', async () => {
   await open('<div>a <a href="https://a.test/">b</a></div><table><tr><td>cd</td></tr></table>');
   await writeIn(...places['a line']);

@@ -48,12 +48,16 @@ export function endWordsWithFocus({ textsReturn = false } = {}): void {
     // The engine takes the focus back to that word, too.
     if (isComposing && !isWindowLeft(event)) goBack ??= keepCaret();
   });
-  on('selectionchange', () => {
+  const follow = () => {
     if (!goBack) return;
     goBack = keepCaret();
     // Its line has been drawn anew, as a heading: the next word would go where the last one is, and be lost.
     if (!textsReturn && word instanceof Text && !word.isConnected) word.data = '';
-  });
+  };
+  on('selectionchange', follow);
+  // In a field that is empty, or tapped before its first letter, no selection changes. The engine's own way back to that
+  // word is over by then.
+  on('focus', () => setTimeout(follow));
   on('compositionupdate', () => {
     goBack?.();
     goBack = undefined;
