@@ -612,6 +612,25 @@ test('a press in a table within a smart one is no press on the outer cell, whose
   await page.close();
 });
 
+test('who presses in a cell and lets go of the mouse in another window selects no cells on coming back', async () => {
+  const { page } = await open('');
+  const [a, e] = [await centre(cell(page, 'a')), await centre(cell(page, 'e'))];
+  await page.mouse.move(a.x, a.y);
+  await page.mouse.down();
+  // The page doesn't hear of it.
+  await page.evaluate(() =>
+    window.addEventListener('mouseup', event => event.stopImmediatePropagation(), {
+      capture: true,
+      once: true,
+    }),
+  );
+  await page.mouse.up();
+  await page.mouse.move(e.x, e.y, { steps: 8 });
+  await page.keyboard.type('x');
+  expect((await cells(page)).replace('x', '')).toBe('a b c / d e f');
+  await page.close();
+});
+
 test('cells are selected by the mouse, merged by the menu, and written in', async () => {
   const { page } = await open('');
   const [a, e] = [await centre(cell(page, 'a')), await centre(cell(page, 'e'))];

@@ -48,6 +48,8 @@ function selectByMouse(view: EditorView, press: MouseEvent): void {
   let inPressed: Selection | undefined;
   let staysStill = true;
   const move = (event: Event) => {
+    // The button was let go where the page doesn't hear of it, as in another window.
+    if (!((event as MouseEvent).buttons & 1)) return stop(event);
     staysStill &&= isStill(press, event as MouseEvent);
     const { doc, selection, tr } = view.state;
     const anchor = anchorOfDrag();
