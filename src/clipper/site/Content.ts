@@ -5,7 +5,7 @@ import { isPictureToCome, shareOfPicture } from '../utils/waitingPicture';
 import { partsOf } from './shownTree';
 
 /** Shorter ones are labels, dates and buttons. */
-const leastText = 25;
+export const leastText = 25;
 export const leastParagraph = 80;
 const pictureWorth = 100;
 export const leastChapter = 200;

@@ -1,9 +1,11 @@
+import { hasPicture } from '../utils/waitingPicture';
 import {
   addUp,
   type Content,
   isHeading,
   leastChapter,
   leastParagraph,
+  leastText,
   linesOf,
   sizeOf,
   titlesIn,
@@ -25,6 +27,9 @@ function isOnlyHeading({ element, length, inner }: Content): boolean {
   const [part, ...others] = inner.filter(({ all }) => all > 0);
   return length === 0 && part !== undefined && others.length === 0 && isOnlyHeading(part);
 }
+
+/** Posts have their photos below the text, in a box that says hardly more than how they can be seen. */
+const isPhoto = ({ element, all }: Content) => all < leastText && hasPicture(element);
 
 /** The block that holds the article, told by its texts and by what the site calls its parts. */
 export function findContent(
@@ -106,7 +111,8 @@ export function findContent(
     // A post has no heading, but its author.
     const beside = isHeaded || place.element === root ? [] : inner.filter(other => other !== part);
     if (beside.some(saysWho)) post ??= place;
-    if (post) for (const other of beside) if (!saysWho(other)) strangers.add(other.element);
+    const isPosts = (other: Content) => saysWho(other) || isPhoto(other);
+    if (post) for (const other of beside) if (!isPosts(other)) strangers.add(other.element);
     place = part;
   }
   place = post ?? place;

@@ -556,6 +556,14 @@ test('an article has the pictures that only lie behind its boxes, but no pattern
   expect(extension.clipArticle().imageSources).toEqual(['http://a.test/sea.jpg', 'http://a.test/pier.jpg']);
 });
 
+test('a post has its photos below its text, and who wrote it', () => {
+  document.body.innerHTML = `<div>${menu}<div><div><div>Jo Reed</div><div><p>Twice a day, and more often in spring.</p></div>
+    <div class="media"><a href="/sea.jpg"><img src="http://a.test/sea.jpg" width="300" height="225"></a></div><div>More to read</div></div></div></div>`;
+  const { content, imageSources } = extension.clipArticle();
+  expect(content).toMatch(/Jo Reed.*Twice/s);
+  expect(imageSources).toEqual(['http://a.test/sea.jpg']);
+});
+
 test('each entry that a page draws in an element of its own kind has its line', () => {
   document.body.innerHTML = `<style>list-entry{display:flex}</style>
     <div>${tides.repeat(3)}<list-entry><i>Bread</i><i>€2</i></list-entry><list-entry>Milk</list-entry></div>`;
