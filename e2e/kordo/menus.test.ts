@@ -176,6 +176,22 @@ test('a double click on an entry of a menu presses no button of the toolbar that
   expect(await editor.content()).not.toContain('<code');
 });
 
+test('who comes back from another window by a double click on a word has it selected', async () => {
+  const editor = await open();
+  const { page } = editor;
+  await editor.setup('<vq-note><div>first</div><div>second</div></vq-note>');
+  await page.getByText('first').dblclick();
+  await page.getByRole('button', { name: 'Bold', exact: true }).first().click();
+  await page.evaluate(() => dispatchEvent(new Event('blur')));
+  const { x, y } = (await page.getByText('second').boundingBox())!;
+  await page.mouse.move(x + 9, y + 9);
+  // A Mac keeps the first press for bringing the window to the front.
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await page.keyboard.type('word');
+  expect(await editor.content()).toMatch(/first.*>word</);
+});
+
 test('the block menu stays with its block while others write above it', async () => {
   const editor = await open();
   const { page } = editor;

@@ -15,5 +15,9 @@ export function keepDoubleClicks(): void {
       event.stopPropagation();
     } else if (event.type === 'mousedown') pressed = met;
   };
+  // On a Mac the press that brings the window to the front isn't told: the first to come is the second of a double click.
+  window.addEventListener('blur', () => {
+    pressed = null;
+  });
   for (const type of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(type, keep, true);
 }
