@@ -14,6 +14,7 @@ import { AIBlockManager } from './AIBlockManager';
 import { AIWriteStatus, aiConstants, failureTextKey } from './aiConstants';
 import { EventStream } from './EventStream';
 import { followAnswer } from './followAnswer';
+import { shownSoFar, withBold, withoutBegun } from './shownSoFar';
 import type { AIWriteRequest, AIWriteSnapshot } from './writeRecords';
 
 /** The text as URL-safe base64 of its UTF-8 bytes. */
@@ -54,9 +55,6 @@ function wholeCharacters(text: string, length: number): number {
   const code = text.charCodeAt(length - 1);
   return length < text.length && code >= 0xd800 && code < 0xdc00 ? length + 1 : length;
 }
-
-/** A line that has no letter yet may become an item, a title or text: it comes into the note with its first one. */
-export const withoutBegunLine = (text: string): string => text.replace(/(?:^|\n)[^\p{L}\n]*$/u, '');
 
 /**
  * Asks the assistant and types what it answers. It tells of that by events: "writeStart", "writing",
@@ -159,7 +157,7 @@ export class AIWriter extends AIBlockManager {
     this.taskQueue = [];
     // Who has it go on later has that behind what the note shows.
     const record = this.begun && this.aiWriteRecordList.at(-1);
-    if (record) record.originMessageText = withoutBegunLine(record.originMessageText);
+    if (record) record.originMessageText = shownSoFar(record.originMessageText);
     this.begun = undefined;
     this.requestId = null;
     if (clearRecords) this.aiWriteRecordList = [];
@@ -364,14 +362,15 @@ export class AIWriter extends AIBlockManager {
   _takeAIText(task: AIWriteSnapshot): void {
     const record = this.aiWriteRecordList.at(-1);
     if (record) {
-      const { originMessageText, safeMessageText, questionList } = task;
+      const { originMessageText, questionList } = task;
+      const safeMessageText = withBold(task.safeMessageText);
       Object.assign(record, { originMessageText, safeMessageText, questionList });
       record.status = AIWriteStatus.Writing;
     }
     if (this.requestParams?.writeToView) {
-      const safeMessageText = withoutBegunLine(task.safeMessageText);
-      this.begun = task.safeMessageText.slice(safeMessageText.length).trim() ? task : undefined;
-      this.appendAIBlockToView({ ...task, safeMessageText });
+      const { length } = withoutBegun(task.safeMessageText);
+      this.begun = task.safeMessageText.slice(length).trim() ? task : undefined;
+      this.appendAIBlockToView({ ...task, safeMessageText: shownSoFar(task.safeMessageText) });
     }
     this.tellWriting(task);
   }

@@ -3,7 +3,8 @@ import fc from 'fast-check';
 import { Plugin, Selection } from 'prosemirror-state';
 import { expect, test, vi } from 'vitest';
 import { p, shape } from '../../base/testing/noteView';
-import { AIWriter, withoutBegunLine } from '../gateway/AIWriter';
+import { AIWriter } from '../gateway/AIWriter';
+import { shownSoFar } from '../gateway/shownSoFar';
 import { openAnswerNote } from '../testing/openAnswerNote';
 import { claimReshapedBlocks } from './claimReshapedBlocks';
 import { releaseSplitBlocks } from './releaseSplitBlocks';
@@ -14,8 +15,8 @@ vi.setConfig({ testTimeout: 120_000 });
 const own = (i: number) => String.fromCharCode(0x4e00 + i);
 
 const block = fc.constantFrom(
-  'ab cd ef',
-  'gh ij',
+  'ab **cd ef** gh',
+  'ij',
   '# kl mn',
   '- op qr\n- st',
   '1. uv\n2. wx yz',
@@ -47,7 +48,7 @@ test('letters that somebody writes into a growing answer, or beside it, stay, an
         const answer = blocks.join('\n\n');
         const requestInfo = { requestId: 'r' };
         const grow = (length: number) => {
-          const safeMessageText = length < answer.length ? withoutBegunLine(answer.slice(0, length)) : answer;
+          const safeMessageText = length < answer.length ? shownSoFar(answer.slice(0, length)) : answer;
           writer.appendAIBlockToView({ safeMessageText, requestInfo } as never);
         };
         let length = 3;
