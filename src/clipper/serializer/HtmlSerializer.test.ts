@@ -694,6 +694,17 @@ test.each([
   ],
   ['a gap behind a label', '<p style="display:flex;gap:9px"><b>Prep:</b><i>10 min</i></p>', 'Prep: 10 min'],
   ['nothing, in a time', '<b>12:</b><i>05</i>', '12:05'],
+  ['a gap around a colon', '<p style="display:flex;gap:9px"><b>2</b><i>:</i><b>1</b></p>', '2:1'],
+  [
+    'a gap behind marks',
+    '<p style="display:flex;gap:9px"><b>1.</b><b>Is it wet?</b><i>Yes</i><b>(87)</b><i>Porto,</i><b>Portugal</b></p>',
+    '1. Is it wet? Yes (87) Porto, Portugal',
+  ],
+  [
+    'the room around code',
+    '(<code style="padding:0 9px">a</code>)<code style="padding:0 9px">b</code>.',
+    '(a) b.',
+  ],
   ['the size of cents', '<b style="font-size:28px">29</b><i>99</i> 28<sup>2</sup>', '29 99 282'],
   ['nothing, in a power', '10<i style="font-size:9px;vertical-align:super">6</i>', '106'],
   ['columns', '<p style="display:flex;justify-content:space-between"><b>a</b><a href="x">b</a></p>', 'a b'],

@@ -1,9 +1,12 @@
 import { closest, computedStyleOf, contains, documentOf, isElement, nodeValue, outerNode } from '../page/dom';
 import { isHeard } from './unseen';
 
-/** Prices, stars, labels and what parts a path stand by themselves, too; a sentence's marks belong to their words. */
-const endsInWord = /[\p{L}\p{M}\p{N}\p{S}%·•›»/:]$/u;
-const beginsWithWord = /^(?:[\p{L}\p{N}\p{S}@#·•›»/]|[-–−]\p{N})/u;
+/**
+ * Prices, stars, labels and what parts a path stand by themselves, too. Marks belong to the words before them, and brackets to
+ * what they hold. A colon between numbers is none of a label.
+ */
+const endsInWord = /(?:[\p{L}\p{M}\p{N}\p{S}%·•›»/.,;!?)]|\S:)$/u;
+const beginsWithWord = /^(?:[\p{L}\p{N}\p{S}@#·•›»/(]|[-–−]\p{N})/u;
 
 const runsLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/;
 
@@ -20,7 +23,7 @@ function placeOf(text: Node, start: number, end: number): DOMRect {
  */
 function hasOwnLines(text: Node, other: Node): boolean {
   for (let outer = outerNode(text); outer && !contains(outer, other); outer = outerNode(outer))
-    if (isElement(outer) && !/^(?:|inline|contents|ruby.*)$/.test(computedStyleOf(outer).display))
+    if (isElement(outer) && !/^(?:|none|inline|contents|ruby.*)$/.test(computedStyleOf(outer).display))
       return true;
   return false;
 }
