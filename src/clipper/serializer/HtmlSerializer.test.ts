@@ -146,8 +146,8 @@ test.each([
   ],
   [
     'the one before a time says who wrote a message',
-    '<div><b><button>Jo</button></b> <a>9:41 AM</a></div><div><p>Ebb</p><button>Reply</button></div><p>9:42</p><div><button>Follow</button><i>Dec 30</i></div>',
-    '<div><b><span>Jo</span></b> <a>9:41 AM</a></div><div><p>Ebb</p></div><p>9:42</p><div><i>Dec 30</i></div>',
+    '<div><b><button>Jo</button></b> <a>9:41 AM</a></div><div><p>Ebb</p><button>Reply</button></div><p>9:42</p><div><button>Follow</button><i>Dec 30</i></div><p><button>Al</button><i></i> 9:43</p>',
+    '<div><b><span>Jo</span></b> <a>9:41 AM</a></div><div><p>Ebb</p></div><p>9:42</p><div><i>Dec 30</i></div><p><span>Al</span><i></i> 9:43</p>',
   ],
   [
     'a term that a press explains stays in its sentence',

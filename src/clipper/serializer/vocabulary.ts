@@ -136,14 +136,14 @@ function saysValue(button: Element): boolean {
   return value.length > 5 && /\d/.test(value) && words.endsWith(value);
 }
 
-/** In conversations, who wrote a message is a button, and behind it stands the time. */
+/** In conversations, who wrote a message is a button, and the next words are the time. A small picture may tell how they are. */
 function namesAuthor(button: Element): boolean {
   const wordsOf = (node: Node) => textContent(node)?.trim() ?? '';
   const name = wordsOf(button);
   // The name may have boxes of its own.
   for (let box: Node | null = button; box && name && wordsOf(box) === name; box = parentNode(box)) {
     let next = nextSibling(box);
-    while (next && isBlank(next)) next = nextSibling(next);
+    while (next && (isBlank(next) || !wordsOf(next))) next = nextSibling(next);
     if (next) return /^\D{0,12}\d{1,2}:\d{2}/.test(wordsOf(next));
   }
   return false;
