@@ -201,7 +201,11 @@ test.each<[string, string, string, (page: Page) => Promise<void>]>([
   const editor = await openClient(browser, 'win');
   const { page } = editor;
   const lines = Array.from({ length: 60 }, (_, i) => `<div>line ${i}</div>`).join('');
-  await showNote(editor, lines + block + lines);
+  // The first text is below something else.
+  await editor.setup(`<vq-note><hr/>${lines}${block}${lines}</vq-note>`, {
+    editable: true,
+    resources: Object.values(resources),
+  });
   const before = await editor.content();
   const target = page.locator(shown);
   await expect

@@ -1,10 +1,15 @@
+import type { Node } from 'prosemirror-model';
 import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isNoChange, showsShared } from '../editor/sharedMetas';
 import type { BlockPlace } from '../views/blockActions';
 
+/** The caret of a note that has just been opened: in its first text, also below a picture. */
+export const openingCaret = (doc: Node): Selection =>
+  Selection.findFrom(doc.resolve(0), 1, true) ?? Selection.atStart(doc);
+
 /** Nobody has put the caret anywhere yet: it stands where no one may be looking. */
-export const isUnplaced = ({ selection, doc }: EditorState): boolean => selection.eq(Selection.atStart(doc));
+export const isUnplaced = ({ selection, doc }: EditorState): boolean => selection.eq(openingCaret(doc));
 
 /** The first line from here on, else the last one before, for somebody who has only read so far. */
 function lineFrom(view: EditorView, pos: number): Selection | null {

@@ -9,6 +9,7 @@ import type { SharedPlaces } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { LentCells, lendCells } from '../../base/tables/LentCells';
 import { isTableCell } from '../../base/tables/tableFinders';
+import { openingCaret } from '../../base/writer/beginAt';
 import type { MergeMender } from '../moves/crossing/MergeMender';
 import { type Counts, isAlive, isGone, letterId } from '../moves/letters';
 import {
@@ -40,7 +41,7 @@ export class SelectionKeeper {
   /** Gives the editor the selection in what others have made of the note. Without one it begins at the top. */
   restore(tr: Transaction, kept: KeptSelection | null, shown: SharedTransaction): void {
     const { selection } = this.view.state;
-    if (!kept) tr.setSelection(Selection.atStart(tr.doc));
+    if (!kept) tr.setSelection(openingCaret(tr.doc));
     if (kept && selection instanceof NodeSelection) this.restoreBlock(tr, selection.node);
     if (kept && selection instanceof CellSelection && this.restoreCells(tr, selection, shown)) return;
     if (!kept || !(selection instanceof TextSelection || selection instanceof CellSelection)) return;

@@ -1,5 +1,5 @@
 import type { Node, Schema } from 'prosemirror-model';
-import { EditorState, Selection, type Transaction } from 'prosemirror-state';
+import { EditorState, type Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import { applyFoldedBlocks, closeFoldedBlocks } from '../../base/blocks/foldedBlocks';
@@ -20,6 +20,7 @@ import { isComposing } from '../../base/views/isComposing';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { vqmlWriter } from '../../base/vqml/vqmlWriter';
+import { isUnplaced } from '../../base/writer/beginAt';
 import { changeNotice } from '../changes/changeNotice';
 import { setEditable } from '../selection/focusCommands';
 import { clearSelection } from '../selection/selectionCommands';
@@ -65,9 +66,8 @@ function readNote(markup: string, schema: Schema, view: EditorView): Node | unde
 }
 
 /** Nobody has pressed, written or opened anything since the note was opened. */
-const isAtOpening = ({ state: { selection, doc } }: EditorView): boolean =>
-  selection.eq(Selection.findFrom(doc.resolve(0), 1, true) ?? Selection.atStart(doc)) &&
-  document.activeElement === document.body;
+const isAtOpening = ({ state }: EditorView): boolean =>
+  isUnplaced(state) && document.activeElement === document.body;
 
 function scrollTo(view: EditorView, top: number): void {
   const rect = domRectAtPos(view, view.state.selection.head);

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { EditorState, type Plugin, Selection, type Transaction } from 'prosemirror-state';
+import { EditorState, type Plugin, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { WebsocketProvider } from '../../../common/collab/WebsocketProvider';
 import { FocusHold } from '../../../common/dom/FocusHold';
@@ -35,6 +35,7 @@ import { leaveLentCells } from '../../base/tables/LentCells';
 import { generateNoteDoc, readBlocks, readFirstScreen } from '../../base/vqml/generateNoteDoc';
 import { cutHiddenElements } from '../../base/vqml/staging/hiddenElements';
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
+import { openingCaret } from '../../base/writer/beginAt';
 import { giveSelectionBack } from '../../base/writer/lendSelection';
 import { realtimeLayer } from '../../collab/realtimeLayer.carried';
 import { updateExperienceEditMarks } from '../../marker/markerFeature';
@@ -332,7 +333,7 @@ export class KordoEditor implements EditorInstance {
 
   resetEditorState({ doc: loaded, plugins }: { doc: Node; plugins: readonly Plugin[] }): void {
     const doc = prepareDoc(loaded);
-    const selection = Selection.findFrom(doc.resolve(0), 1, true) ?? undefined;
+    const selection = openingCaret(doc);
     // A view that stops being editable loses the focus, and plugins answer that with a transaction. In the
     // middle of the drawing below, it would leave a second set of node views behind.
     this.view.updateState(this.view.state);
