@@ -311,6 +311,18 @@ test('a composed word stays after undo has taken back what was written since one
   await expect.poll(written).toBe('a b cd Note你');
 });
 
+test('after undo has taken back the beginning of a bold word, the rest of it and the next one stay', async () => {
+  await open('<div>ab</div>');
+  await writeIn(...places['a line']);
+  await browser.press('End');
+  const exec = (name: string) => browser.run(name => void (window as any).VQ.execCommand(name), name);
+  await exec('bold');
+  await browser.press('Control+Shift+u', '"4f"');
+  await exec('undo');
+  await browser.press('"60"', 'Enter', 'Control+Shift+u', '"597d"', 'Enter');
+  await expect.poll(saved).toEqual(['ab你好']);
+});
+
 test('the app hears of a title that it has left half composed', async () => {
   await open('<div>ab</div>');
   await writeIn(...places['the title']);

@@ -33,26 +33,26 @@ export function endWordsWithFocus({ textsReturn = false } = {}): void {
   let isComposing = false;
   let goBack: (() => void) | undefined;
   let word: Node | null | undefined;
+  // What leaves the page with a word in it, as undo draws a line anew, would take the rest and all next words along.
+  const letGo = new MutationObserver(() => {
+    if (word instanceof Text && !word.isConnected) word.data = '';
+  });
   const on = (type: string, listener: (event: Event) => void) =>
     document.addEventListener(type, listener, true);
   for (const type of ['compositionstart', 'compositionend'])
     on(type, () => {
       isComposing = type === 'compositionstart';
       goBack = undefined;
+      if (!isComposing) letGo.disconnect();
+      else if (!textsReturn) letGo.observe(document, { childList: true, subtree: true });
     });
-  on('input', () => {
-    // Not where one has gone on since.
-    if (isComposing && !goBack) word = getSelection()?.focusNode;
-  });
   on('blur', event => {
     // The engine takes the focus back to that word, too.
     if (isComposing && !isWindowLeft(event)) goBack ??= keepCaret();
   });
   const follow = () => {
-    if (!goBack) return;
-    goBack = keepCaret();
-    // Its line has been drawn anew, as a heading: the next word would go where the last one is, and be lost.
-    if (!textsReturn && word instanceof Text && !word.isConnected) word.data = '';
+    if (goBack) goBack = keepCaret();
+    else if (isComposing) word = getSelection()?.focusNode;
   };
   on('selectionchange', follow);
   // In a field that is empty, or tapped before its first letter, no selection changes. The engine's own way back to that
