@@ -633,6 +633,8 @@ test('words for those who listen are there where they stand for a drawing, or wh
     ['<div style="height:30px"><b>Window</b></div>ebb()', 'ebb()'],
     ['Dry <u role="img" aria-label="3 of 5"></u> <u role="img" aria-label="sun"></u>', 'Dry 3 of 5'],
     ['<u role="img" aria-label="Jo"></u>Jo <a href="/x"><u role="img" aria-label="Post"></u></a>', 'Jo'],
+    ['<s role="img" aria-label="Jo"></s><section><p>Jo</p>9:41</section>', 'Jo9:41'],
+    ['<s><b>Live</b></s><u>Liverpool</u>', 'Live Liverpool'],
     ['<table><tr><td><u role="img" aria-label="sun"></u></td><td><s></s></td></tr></table>', 'sun'],
     ['<table><tr><td><i>check</i><b>Late</b></td><td><i>check</i></td></tr></table>', 'Late check'],
     ['<table><tr><td><a href="/x"><s><b>Get</b></s></a></td><td><i>check</i>3</td></tr></table>', 'Get 3'],

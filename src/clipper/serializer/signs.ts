@@ -66,14 +66,21 @@ function beside(element: Element, isPassed: (node: Node) => boolean): Node[] {
   return found.length > 0 || !isElement(outer) ? found : beside(outer, isPassed);
 }
 
-const lineOf = (text: string | null) => `${text?.replace(/\s+/g, ' ').trim()} `;
+const lineOf = (text: string | null) => text?.replace(/\s+/g, ' ').trim() ?? '';
+
+/** Whether the whole words stand first in the line. Pages often have no blank between their boxes. */
+const begins = (line: string, words: string) =>
+  words !== '' &&
+  line.startsWith(words) &&
+  !/^(?:\p{L}\p{Ll}|\p{N}[.,]?\p{N})/u.test(words.slice(-1) + line.slice(words.length));
 
 /** A number often stands beside its stars, and the name beside a face. */
 function isSaidBeside(element: Element, words: string): boolean {
-  const lines = beside(element, node => !isShown(node) || isDrawing(node)).map(node =>
-    lineOf(textContent(node)),
-  );
-  return lines.some(line => line.startsWith(lineOf(words)) || lineOf(words).startsWith(line));
+  const said = lineOf(words);
+  return beside(element, node => !isShown(node) || isDrawing(node)).some(node => {
+    const line = lineOf(textContent(node));
+    return begins(line, said) || begins(said, line);
+  });
 }
 
 function isByDrawing(element: Element): boolean {
