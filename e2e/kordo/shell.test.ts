@@ -100,6 +100,29 @@ test('opening notes one after another does not grow the page', async () => {
   await expect.poll(async () => (await used()) / early).toBeLessThan(1.1);
 }, 60_000);
 
+test.each(['mac', 'android'])(
+  'a note that one has written in leaves no listener behind: %s',
+  async client => {
+    const editor = await EditorPage.open(browser, client);
+    await editor.initialize();
+    const cdp = await editor.page.context().newCDPSession(editor.page);
+    const listeners = async () => {
+      const { result } = await cdp.send('Runtime.evaluate', { expression: 'window' });
+      const all = await cdp.send('DOMDebugger.getEventListeners', { objectId: result.objectId! });
+      return all.listeners.map(({ type }) => type).sort();
+    };
+    const write = async (guid: string) => {
+      await editor.setup(note('Hello'), { guid });
+      await editor.call('execCommand', 'focus');
+      await editor.page.keyboard.type('a');
+    };
+    await write('first');
+    const early = await listeners();
+    for (const guid of ['second', 'third']) await write(guid);
+    expect(await listeners()).toEqual(early);
+  },
+);
+
 test('what the host finds for a note shows below it', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   const { page } = editor;

@@ -79,13 +79,14 @@ function onFocus(view: EditorView): void {
   }
   // By then the keyboard has appeared.
   const delay = platform.getIsAndroid() ? 500 : 300;
-  const stop = noteLives.current.setTimeout(
+  const { current: life } = noteLives;
+  const stop = life.setTimeout(
     () => view.dispatch(view.state.tr.scrollIntoView().setMeta('scrollIntoView', true)),
     delay,
   );
   // Who scrolls before that looks elsewhere.
   for (const type of ['touchmove', 'wheel'])
-    window.addEventListener(type, stop, { capture: true, once: true, passive: true });
+    life.listen(window, type, stop, { capture: true, once: true, passive: true });
 }
 
 /** Before any rule for the key, which goes by where the caret stands. */
