@@ -630,6 +630,7 @@ test('words for those who listen are there where they stand for a drawing, or wh
     ['<a href="/x"><s><b>Share</b></s></a><a href="/x"><s><b>Slide 2</b></s></a>', ''],
     ['<label><s></s><b>2 stars</b></label><s role="status"><b>Loading</b></s>', ''],
     ['<b>Advertisement</b><div style="height:250px"></div>', ''],
+    ['<s class="turns"><b>Loading</b></s><p><u><s class="turns"></s></u><b>Loading</b></p>', ''],
     ['<div style="height:30px"><b>Window</b></div>ebb()', 'ebb()'],
     ['Dry <u role="img" aria-label="3 of 5"></u> <u role="img" aria-label="sun"></u>', 'Dry 3 of 5'],
     ['<u role="img" aria-label="Jo"></u>Jo <a href="/x"><u role="img" aria-label="Post"></u></a>', 'Jo'],
@@ -641,7 +642,7 @@ test('words for those who listen are there where they stand for a drawing, or wh
   ];
   const root = page(
     `<div>${cases.map(([html]) => `<section>${html}</section>`).join('<hr>')}</div>`,
-    'b{position:absolute;width:1px;height:1px;overflow:hidden} s{display:inline-block;width:9px;height:9px} i{font-family:"Material Icons"} u[role]::before{content:"SSS"}',
+    'b{position:absolute;width:1px;height:1px;overflow:hidden} s{display:inline-block;width:9px;height:9px} i{font-family:"Material Icons"} u[role]::before{content:"SSS"} .turns{animation:turn 1s infinite} @keyframes turn{to{rotate:1turn}}',
   );
   const shown = (await serialize(root)).split('<hr>').map(part =>
     part

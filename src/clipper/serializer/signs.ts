@@ -41,10 +41,14 @@ function isSign(part: Element): boolean {
   return Math.min(width, height) > 3 && (matches(part, 'svg') || (width < 300 && height < 80));
 }
 
+/** What turns on and on says that something is still to come. */
+const isWaiting = (element: Element) =>
+  element.getAnimations({ subtree: true }).some(({ effect }) => effect?.getTiming().iterations === Infinity);
+
 /** Whether the page shows something there of which the clip has nothing. */
 function isDrawing(node: Node): boolean {
   if (!isElement(node) || matches(node, noSigns) || queryFirst(node, noSigns) || hasWords(node)) return false;
-  return isSign(node) || Array.from(queryAll(node, '*')).some(isSign);
+  return (isSign(node) || Array.from(queryAll(node, '*')).some(isSign)) && !isWaiting(node);
 }
 
 const isShown = (node: Node) =>

@@ -26,7 +26,10 @@ export function isHeard(element: Element): boolean {
   const { position, overflow, left } = computedStyleOf(element);
   if (position !== 'absolute' || queryFirst(element, 'math, img')) return false;
   const { width, height } = element.getBoundingClientRect();
-  return Number.parseFloat(left) < -leastAway || (overflow === 'hidden' && width <= 1 && height <= 1);
+  // In a sign that turns, the corners reach farther.
+  const { offsetWidth = width, offsetHeight = height } = element as Partial<HTMLElement>;
+  const isPoint = Math.min(width, offsetWidth) <= 1 && Math.min(height, offsetHeight) <= 1;
+  return Number.parseFloat(left) < -leastAway || (overflow === 'hidden' && isPoint);
 }
 
 const texts = 'h1, h2, h3, h4, h5, h6, p, table, pre, blockquote';
