@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { shownSoFar } from '../gateway/shownSoFar';
+import { withBold } from '../gateway/shownSoFar';
 import { GrowingAnswer } from './GrowingAnswer';
 import { parseAIMarkdownResult } from './parseAIMarkdownResult';
 import { renderAIResultHtml } from './renderAIResultHtml';
@@ -124,8 +124,8 @@ test('the signs of bold words are never seen while an answer grows', () => {
   const answer =
     'a **b c d** e, 约**5%**的人\n\n- **注意：**请看\n- 2*3 = **six**\n\n# **f g**\n\n|a|**b c**|\n|-|-|\n|**d**|e|\n\nf **g';
   for (let length = 1; length <= answer.length; length++) {
-    const html = htmlOf(shownSoFar(answer.slice(0, length)));
-    expect(html.replace('2*3', '').replace(/<[^>]*>/g, '')).not.toContain('*');
+    const html = htmlOf(withBold(answer.slice(0, length)));
+    expect(html.replace(/2\*3?/, '').replace(/<[^>]*>/g, '')).not.toContain('*');
   }
-  expect(htmlOf(shownSoFar('```\ndef f(**all'))).toContain('(**all<');
+  expect(htmlOf(withBold('```\ndef f(**all'))).toContain('(**all<');
 });

@@ -14,8 +14,8 @@ import { AIBlockManager } from './AIBlockManager';
 import { AIWriteStatus, aiConstants, failureTextKey } from './aiConstants';
 import { EventStream } from './EventStream';
 import { followAnswer } from './followAnswer';
-import { shownSoFar, withBold, withoutBegun } from './shownSoFar';
-import type { AIWriteRequest, AIWriteSnapshot } from './writeRecords';
+import { withBold, withoutBegunLine } from './shownSoFar';
+import type { AIWriteRecord, AIWriteRequest, AIWriteSnapshot } from './writeRecords';
 
 /** The text as URL-safe base64 of its UTF-8 bytes. */
 function toBase64Url(text: string): string {
@@ -157,7 +157,7 @@ export class AIWriter extends AIBlockManager {
     this.taskQueue = [];
     // Who has it go on later has that behind what the note shows.
     const record = this.begun && this.aiWriteRecordList.at(-1);
-    if (record) record.originMessageText = shownSoFar(record.originMessageText);
+    if (record) record.originMessageText = withoutBegunLine(record.originMessageText);
     this.begun = undefined;
     this.requestId = null;
     if (clearRecords) this.aiWriteRecordList = [];
@@ -361,16 +361,18 @@ export class AIWriter extends AIBlockManager {
 
   _takeAIText(task: AIWriteSnapshot): void {
     const record = this.aiWriteRecordList.at(-1);
+    const originMessageText = withBold(task.originMessageText);
+    const safeMessageText = withBold(task.safeMessageText);
     if (record) {
-      const { originMessageText, questionList } = task;
-      const safeMessageText = withBold(task.safeMessageText);
+      const { questionList } = task;
       Object.assign(record, { originMessageText, safeMessageText, questionList });
       record.status = AIWriteStatus.Writing;
     }
     if (this.requestParams?.writeToView) {
-      const { length } = withoutBegun(task.safeMessageText);
-      this.begun = task.safeMessageText.slice(length).trim() ? task : undefined;
-      this.appendAIBlockToView({ ...task, safeMessageText: shownSoFar(task.safeMessageText) });
+      const shown = withoutBegunLine(safeMessageText);
+      const isWhole = !safeMessageText.slice(shown.length).trim();
+      this.begun = isWhole ? undefined : { ...task, safeMessageText };
+      this.appendAIBlockToView({ ...task, safeMessageText: shown });
     }
     this.tellWriting(task);
   }
@@ -399,7 +401,17 @@ export class AIWriter extends AIBlockManager {
   private typeRest(): void {
     this._stopTask();
     const record = this.aiWriteRecordList.at(-1);
-    if (this.typeWaiting() && record) record.status = AIWriteStatus.Complete;
+    if (this.typeWaiting() && record) this.takeWhole(record);
+  }
+
+  /** All has come: signs that only looked like those of bold words stand as they are. */
+  private takeWhole(record: AIWriteRecord): void {
+    const whole = this.snapshot(this.aiMessageText.length, this.aiQuestionList);
+    const { originMessageText, safeMessageText } = whole;
+    const isShown = record.safeMessageText === safeMessageText;
+    Object.assign(record, { originMessageText, safeMessageText, status: AIWriteStatus.Complete });
+    if (this.requestParams!.writeToView && !isShown) this.appendAIBlockToView(whole);
+    this.tellWriting(whole);
   }
 
   /** No more comes of the answer. Whoever hears of it stops the typing. */
@@ -412,12 +424,9 @@ export class AIWriter extends AIBlockManager {
     this.status = AIWriteStatus.Complete;
     this.writeBegun();
     const record = this.aiWriteRecordList.at(-1);
-    const whole = this.snapshot(this.aiMessageText.length, this.aiQuestionList);
-    if (record?.requestInfo?.requestId === this.requestId && record?.status === AIWriteStatus.Writing) {
-      record.status = AIWriteStatus.Complete;
-      this.tellWriting(whole);
-    }
-    const { safeMessageText } = whole;
+    if (record?.requestInfo?.requestId === this.requestId && record?.status === AIWriteStatus.Writing)
+      this.takeWhole(record);
+    const safeMessageText = this._getSafeText(this.aiMessageText);
     const { requestId, requestParams } = this;
     this.trigger('writeComplete', { requestId, safeMessageText, meta: requestParams?.meta });
   }

@@ -259,6 +259,20 @@ test('a long answer is whole though the next is asked for while it is typed; one
   expect(view.state.doc.textContent).toBe(`${stopped}c`);
 });
 
+test('signs that make nothing bold are there once the answer is whole; where it stops, bold words are closed', async () => {
+  open(p('|'));
+  const ends = () => [view.state.doc.textContent, writer.aiWriteRecordList.at(-1)?.originMessageText];
+  await begin('Pass **kwargs', /Pass kwargs/);
+  await gateway.send('DONE');
+  await until('writeComplete');
+  expect(ends()).toEqual(['Pass **kwargs', 'Pass **kwargs']);
+
+  open(p('|'));
+  await begin('Pass **on', /Pass on/);
+  writer.stop(false, false);
+  expect(ends()).toEqual(['Pass on', 'Pass **on**']);
+});
+
 test('a hidden window, whose timers are slow, types an answer in few steps', async () => {
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   open(p('|'));

@@ -1,21 +1,21 @@
-/**
- * A line that has no letter yet may become an item, a title or text: it comes into the note with its first one. So do
- * the signs before words that may be bold.
- */
-export const withoutBegun = (text: string): string => text.replace(/(?:(?:^|\n)[^\p{L}\n]*|\*{1,2})$/u, '');
+/** A line that has no letter yet may become an item, a title or text: it comes into the note with its first one. */
+export const withoutBegunLine = (text: string): string => text.replace(/(?:^|\n)[^\p{L}\n]*$/u, '');
 
-const isInCode = (text: string): boolean => (text.match(/^\s*```/gm)?.length ?? 0) % 2 === 1;
+const isInCode = (text: string): boolean => (text.match(/^[ \t]*(?:```|~~~)/gm)?.length ?? 0) % 2 === 1;
 
-const wholeParts = /`[^`]+`|\*\*(?:`[^`]+`|[^*`])+\*\*/g;
-const begunBold = /(?:^|[^\w\\*])\*\*[^\s*`][^*`]*?(\*?)(\s*)$/;
+/** Code, also where it has only begun, and words that have both their signs. */
+const settled = /`[^`]*(?:`|$)|(?:^|[^*])(?:(\*{2,3})[^*]+\1|\*[^\s*](?:[^*]*[^\s*])?\*)(?!\*)/g;
+const withoutSettled = (line: string) => line.replace(settled, part => part.replace(/\S/g, '.'));
+
+const begunSigns = /(?:^|[^\w\\*])(\*{1,2})$/;
+const begunWords = /(?:^|[^\w\\*])\*\*[^\s*][^*]*?(\s*(?:\*\s*)?)$/;
 
 /** Words that are to be bold are so from the first on. Their signs would stand there, and stay where the answer stops. */
 export function withBold(text: string): string {
-  const line = text.slice(text.lastIndexOf('\n') + 1);
-  const [found, half, blanks] = begunBold.exec(line.replace(wholeParts, '')) ?? [];
-  if (!found || isInCode(text)) return text;
-  return `${text.slice(0, text.length - blanks.length - half.length)}**${blanks}`;
+  if (isInCode(text)) return text;
+  // Bold words may have others in them.
+  const line = withoutSettled(withoutSettled(text.slice(text.lastIndexOf('\n') + 1)));
+  const end = begunWords.exec(line)?.[1];
+  if (end !== undefined) return `${text.slice(0, text.length - end.length)}**${end.replace('*', '')}`;
+  return text.slice(0, text.length - (begunSigns.exec(line)?.[1].length ?? 0));
 }
-
-/** What the note shows of an answer that has come so far. */
-export const shownSoFar = (text: string): string => withBold(withoutBegun(text));

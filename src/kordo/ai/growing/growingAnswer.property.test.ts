@@ -4,7 +4,7 @@ import { Plugin, Selection } from 'prosemirror-state';
 import { expect, test, vi } from 'vitest';
 import { p, shape } from '../../base/testing/noteView';
 import { AIWriter } from '../gateway/AIWriter';
-import { shownSoFar } from '../gateway/shownSoFar';
+import { withBold, withoutBegunLine } from '../gateway/shownSoFar';
 import { openAnswerNote } from '../testing/openAnswerNote';
 import { claimReshapedBlocks } from './claimReshapedBlocks';
 import { releaseSplitBlocks } from './releaseSplitBlocks';
@@ -48,7 +48,8 @@ test('letters that somebody writes into a growing answer, or beside it, stay, an
         const answer = blocks.join('\n\n');
         const requestInfo = { requestId: 'r' };
         const grow = (length: number) => {
-          const safeMessageText = length < answer.length ? shownSoFar(answer.slice(0, length)) : answer;
+          const come = answer.slice(0, length);
+          const safeMessageText = length < answer.length ? withoutBegunLine(withBold(come)) : answer;
           writer.appendAIBlockToView({ safeMessageText, requestInfo } as never);
         };
         let length = 3;
