@@ -1,7 +1,8 @@
 import type { Browser } from 'playwright';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { composeWord } from '../browser.ts';
-import { EditorPage, launch } from './editorPage.ts';
+import { androidPhone, EditorPage, launch } from './editorPage.ts';
+import { codeBlock } from './kordoBlocks.ts';
 
 let browser: Browser;
 
@@ -122,6 +123,26 @@ test.each(['mac', 'android'])(
     expect(await listeners()).toEqual(early);
   },
 );
+
+test('the editors of code go with their note, also those of Android', async () => {
+  const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone });
+  await editor.initialize();
+  await editor.setup(`<vq-note>${codeBlock('one')}${codeBlock('two')}</vq-note>`);
+  const cdp = await editor.page.context().newCDPSession(editor.page);
+  const { result } = await cdp.send('Runtime.evaluate', { expression: 'EditContext.prototype' });
+  const count = async () => {
+    const { objects } = await cdp.send('Runtime.queryObjects', { prototypeObjectId: result.objectId! });
+    const { result: length } = await cdp.send('Runtime.callFunctionOn', {
+      objectId: objects.objectId!,
+      functionDeclaration: 'function () { return this.length; }',
+    });
+    await cdp.send('Runtime.releaseObject', { objectId: objects.objectId! });
+    return length.value;
+  };
+  await expect.poll(count).toBe(2);
+  await editor.setup(note('Hello'), { guid: 'next' });
+  await expect.poll(count).toBe(0);
+});
 
 test('what the host finds for a note shows below it', async () => {
   const editor = await EditorPage.open(browser, 'mac');

@@ -1,5 +1,5 @@
 import { StateEffect, Transaction } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
+import { EditorView, ViewPlugin } from '@codemirror/view';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { leaveWord } from '../../../common/dom/inputMethod';
 import { writeOnSoon } from '../../base/editor/writeOnSoon';
@@ -37,9 +37,18 @@ export function passOnWords(code: EditorView): void {
     const type = isComposing ? 'compositionupdate' : 'compositionend';
     code.contentDOM.dispatchEvent(new CompositionEvent(type, { bubbles: true }));
   };
-  for (const type of ['compositionstart', 'textupdate', 'compositionend']) copy.addEventListener(type, tell);
+  const types = ['compositionstart', 'textupdate', 'compositionend'];
+  const hearing = ViewPlugin.define(() => {
+    for (const type of types) copy.addEventListener(type, tell);
+    return {
+      // As long as somebody listens, the web view keeps the copy, and with it the editor and its note.
+      destroy() {
+        for (const type of types) copy.removeEventListener(type, tell);
+      },
+    };
+  });
   // Coloured anew, the word stands elsewhere in the page.
-  code.dispatch({ effects: StateEffect.appendConfig.of(EditorView.updateListener.of(tell)) });
+  code.dispatch({ effects: StateEffect.appendConfig.of([hearing, EditorView.updateListener.of(tell)]) });
 }
 
 /**
