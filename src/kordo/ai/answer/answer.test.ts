@@ -122,7 +122,7 @@ test('an answer reads the same however it arrives, and only its end is read agai
 
 test('the signs of bold words are never seen while an answer grows', () => {
   const answer =
-    'a **b c d** e, 约**5%**的人\n\n- **注意：**请看\n- 2*3 = **six**\n\n# **f g**\n\n|a|**b c**|\n|-|-|\n|**d**|e|\n\nf **g';
+    'a **b c d** e, 约**5%**的人，运行**`g h`**\n\n- **注意：**请看\n- 2*3 = **six**\n\n# **f g**\n\n|a|**b c**|\n|-|-|\n|**d**|e|\n\nf **g';
   for (let length = 1; length <= answer.length; length++) {
     const html = htmlOf(withBold(answer.slice(0, length)));
     expect(html.replace(/2\*3?/, '').replace(/<[^>]*>/g, '')).not.toContain('*');

@@ -13,9 +13,13 @@ const begunWords = /(?:^|[^\w\\*])\*\*[^\s*][^*]*?(\s*(?:\*\s*)?)$/;
 /** Words that are to be bold are so from the first on. Their signs would stand there, and stay where the answer stops. */
 export function withBold(text: string): string {
   if (isInCode(text)) return text;
+  const source = text.slice(text.lastIndexOf('\n') + 1);
+  const hasOpenCode = source.split('`').length % 2 === 0;
+  if (hasOpenCode && text.endsWith('`')) return withBold(text.slice(0, -1));
   // Bold words may have others in them.
-  const line = withoutSettled(withoutSettled(text.slice(text.lastIndexOf('\n') + 1)));
+  const line = withoutSettled(withoutSettled(source));
   const end = begunWords.exec(line)?.[1];
-  if (end !== undefined) return `${text.slice(0, text.length - end.length)}**${end.replace('*', '')}`;
-  return text.slice(0, text.length - (begunSigns.exec(line)?.[1].length ?? 0));
+  if (end === undefined) return text.slice(0, text.length - (begunSigns.exec(line)?.[1].length ?? 0));
+  const signs = hasOpenCode ? '`**' : '**';
+  return text.slice(0, text.length - end.length) + signs + end.replace('*', '');
 }
