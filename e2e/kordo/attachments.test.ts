@@ -3,7 +3,7 @@ import type { Browser, Locator } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { type EditorPage, launch } from './editorPage.ts';
 import { codeBlock } from './kordoBlocks.ts';
-import { isPhone, media, openClient, resources, showNote } from './kordoMedia.ts';
+import { isPhone, media, openClient, resources, showNote, tapDone } from './kordoMedia.ts';
 
 let browser: Browser;
 let editor: EditorPage;
@@ -413,6 +413,7 @@ test('on a phone with a real keyboard one writes on in the note after a memo, an
   await page.locator('textarea[class*=titleInput]').tap();
   await page.keyboard.type('Title');
   await page.getByText('After').tap();
+  await tapDone(page);
   await editor.call('execCommand', 'resources', { action: 'insert', ...resources.picture });
   await page.keyboard.type('last');
   expect(await editor.content()).toMatch(/vq-media.*vq-media.*>last/);
@@ -427,7 +428,7 @@ test.each([
   async (_, field, word) => {
     const page = await open('android', codeBlock('code'));
     await page.locator(field).tap();
-    await page.locator(`${field}:focus`).waitFor();
+    await tapDone(page);
     await page.keyboard.type(word);
     await editor.call('execCommand', 'resources', { action: 'insert', ...resources.picture });
     await page.keyboard.type('below');

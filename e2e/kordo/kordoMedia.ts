@@ -1,4 +1,4 @@
-import type { Browser } from 'playwright';
+import type { Browser, Page } from 'playwright';
 import { EditorPage } from './editorPage.ts';
 
 /** A minute of silence. */
@@ -58,6 +58,10 @@ export const showNote = (editor: EditorPage, blocks: string, editable = true) =>
     editable,
     resources: Object.values(resources),
   });
+
+/** Some of what a tap does comes by a timer, and nobody's next step is as quick as a test's. */
+export const tapDone = (page: Page) =>
+  page.evaluate(() => new Promise<void>(resolve => setTimeout(resolve, 20)));
 
 /** A phone's page is narrow and takes touches. */
 export async function openClient(browser: Browser, client: string, env: object = {}): Promise<EditorPage> {

@@ -2,7 +2,7 @@ import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
 import { card, codeBlock } from './kordoBlocks.ts';
-import { media, openClient, resources, showNote } from './kordoMedia.ts';
+import { media, openClient, resources, showNote, tapDone } from './kordoMedia.ts';
 
 let browser: Browser;
 
@@ -627,6 +627,7 @@ test.each(['title', 'text'])(
     const release = await hold(editor, page.locator('#vq-note img'));
     await expect.poll(() => editor.notifications('openLink')).toHaveLength(1);
     await release();
+    await tapDone(page);
     await page.keyboard.press('Backspace');
     expect(await editor.content()).not.toContain('vq-media');
   },
