@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withBold } from '../gateway/shownSoFar';
+import { withBold } from '../gateway/growingText';
 import { GrowingAnswer } from './GrowingAnswer';
 import { parseAIMarkdownResult } from './parseAIMarkdownResult';
 import { renderAIResultHtml } from './renderAIResultHtml';

@@ -14,7 +14,7 @@ import { AIBlockManager } from './AIBlockManager';
 import { AIWriteStatus, aiConstants, failureTextKey } from './aiConstants';
 import { EventStream } from './EventStream';
 import { followAnswer } from './followAnswer';
-import { withBold, withoutBegunLine } from './shownSoFar';
+import { withBold, withoutBegunLine } from './growingText';
 import type { AIWriteRecord, AIWriteRequest, AIWriteSnapshot } from './writeRecords';
 
 /** The text as URL-safe base64 of its UTF-8 bytes. */

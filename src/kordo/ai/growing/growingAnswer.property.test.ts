@@ -4,7 +4,7 @@ import { Plugin, Selection } from 'prosemirror-state';
 import { expect, test, vi } from 'vitest';
 import { p, shape } from '../../base/testing/noteView';
 import { AIWriter } from '../gateway/AIWriter';
-import { withBold, withoutBegunLine } from '../gateway/shownSoFar';
+import { withBold, withoutBegunLine } from '../gateway/growingText';
 import { openAnswerNote } from '../testing/openAnswerNote';
 import { claimReshapedBlocks } from './claimReshapedBlocks';
 import { releaseSplitBlocks } from './releaseSplitBlocks';
