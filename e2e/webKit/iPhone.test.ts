@@ -311,17 +311,23 @@ test('a composed word stays after undo has taken back what was written since one
   await expect.poll(written).toBe('a b cd Note你');
 });
 
-test('after undo has taken back the beginning of a bold word, the rest of it and the next one stay', async () => {
-  await open('<div>ab</div>');
-  await writeIn(...places['a line']);
-  await browser.press('End');
-  const exec = (name: string) => browser.run(name => void (window as any).VQ.execCommand(name), name);
-  await exec('bold');
-  await browser.press('Control+Shift+u', '"4f"');
-  await exec('undo');
-  await browser.press('"60"', 'Enter', 'Control+Shift+u', '"597d"', 'Enter');
-  await expect.poll(saved).toEqual(['ab你好']);
-});
+test.each([
+  ['in bold', ['End'], ['bold'], 'ab cd你好'],
+  ['amid a line', ['Home', 'ArrowRight', 'ArrowRight'], [], 'ab你好 cd'],
+])(
+  'after undo has taken back the beginning of a word %s, the rest of it, the next one and their line stay',
+  async (_, keys, formats, line) => {
+    await open('<div>ab cd</div>');
+    await writeIn(...places['a line']);
+    await browser.press(...keys);
+    const exec = (name: string) => browser.run(name => void (window as any).VQ.execCommand(name), name);
+    for (const format of formats) await exec(format);
+    await browser.press('Control+Shift+u', '"4f"');
+    await exec('undo');
+    await browser.press('"60"', 'Enter', 'Control+Shift+u', '"597d"', 'Enter');
+    await expect.poll(saved).toEqual([line]);
+  },
+);
 
 test('the app hears of a title that it has left half composed', async () => {
   await open('<div>ab</div>');

@@ -123,6 +123,19 @@ interface DrawnNode {
 }
 
 /**
+ * Safari's engine knows the place of a composed word by counting the letters of its text. Where an undo makes these more
+ * or fewer, the text comes new: the rest of the word would be written over what stands behind it.
+ */
+export function keepLettersOfWord(view: EditorView): void {
+  const text = document.getSelection()?.focusNode;
+  const drawn = text && inside<{ pmViewDesc?: DrawnNode }>(text).pmViewDesc;
+  if (!(text instanceof Text) || !drawn) return;
+  const { update }: DrawnNode = Object.getPrototypeOf(drawn);
+  drawn.update = (node, ...rest) =>
+    (!view.composing || node.text?.length === text.length) && update.call(drawn, node, ...rest);
+}
+
+/**
  * The view draws a new block in the place of the old one that comes next, and takes away what stands before a block that
  * it finds again. Neither happens here to the line of `$before`, and the blocks around it: a word may be composed there.
  */

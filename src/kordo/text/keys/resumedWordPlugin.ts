@@ -7,7 +7,12 @@ import { countLetters, ResumedWord } from '../../../common/dom/ResumedWord';
 import { joinUndoStep } from '../../base/commands/undoSteps';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { kindOfLine } from '../../base/document/places';
-import { leaveComposition, takeInTypedText, unobserved } from '../../base/editor/frameworkInternals';
+import {
+  keepLettersOfWord,
+  leaveComposition,
+  takeInTypedText,
+  unobserved,
+} from '../../base/editor/frameworkInternals';
 import { leaveComposedLine } from '../../base/editor/leaveComposedLine';
 
 interface Extent {
@@ -136,6 +141,7 @@ export function resumedWordPlugin(): Plugin {
     props: {
       beforeDraw(view, next) {
         if (!view.composing) return;
+        if (browserChecks.isWebKit) keepLettersOfWord(view);
         if (isOutside(next)) leaveLetters(view);
         else if (kindOfLine(next.selection.$head) !== kindOfLine(view.state.selection.$head))
           leaveComposedLine(view);
