@@ -96,6 +96,18 @@ test.each([
   expect(await saved()).toBe(before);
 });
 
+test('what is left of a word that undo has taken back leaves the letters behind it, and so do further steps', async () => {
+  await show('<div>ab| cd</div>');
+  await browser.press('Control+Shift+u', '"4f"');
+  await exec('undo');
+  await browser.press('"60"', 'Enter');
+  await expect.poll(saved).toBe('<div>ab你 cd</div>');
+  for (const [step, text] of Object.entries({ undo: 'ab cd', redo: 'ab你 cd' })) {
+    await exec(step);
+    expect(await saved()).toBe(`<div>${text}</div>`);
+  }
+});
+
 test('a Korean syllable, which an iPhone writes anew for each of its letters, is taken back at once', async () => {
   await show('<div>ab|</div>');
   await browser.run(() => {

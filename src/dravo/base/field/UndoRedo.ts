@@ -1,3 +1,4 @@
+import { browserChecks } from '../../../common/dom/browserChecks';
 import { BoxHistory } from '../../../common/dom/undo/BoxHistory';
 import { browserStep, historyKey } from '../../../common/dom/undo/historyKeys';
 import { convertDomToDarkMode, convertDomToLightMode } from '../colours/darkmode';
@@ -135,6 +136,7 @@ export class UndoRedo extends BasePlugin {
       // The step back is in the history already.
       history?.record();
       this.followDarkmode();
+      if (editor?.context.isComposing) this.partWord();
       editor?.dispatchSelectionChangeEvent();
       if (editor) scrollSelectionIntoView(editor);
     }
@@ -143,6 +145,17 @@ export class UndoRedo extends BasePlugin {
 
   override queryCommandValue(name: string): boolean {
     return Boolean(name === '+undo' ? this.history?.canUndo() : this.history?.canRedo());
+  }
+
+  /**
+   * Safari's engine knows the place of a composed word by counting the letters of its text: what is left of one that was
+   * taken back would be written over those behind the caret. They get a text of their own.
+   */
+  private partWord(): void {
+    const { focusNode: text, focusOffset } = document.getSelection()!;
+    if (!browserChecks.isWebKit || !(text instanceof Text) || focusOffset === text.length) return;
+    text.splitText(focusOffset);
+    this.history?.record();
   }
 
   /** Gives the content the page's colours where it has the others. That is neither a change nor a step. */
