@@ -144,6 +144,22 @@ test.each(kinds)('%s: presses on a row that the window cuts off mean its text', 
   await page.close();
 });
 
+test.each(kinds)('%s: who presses in a cell and scrolls on at once stays there', async (_tag, style) => {
+  const editor = await open('');
+  const { page } = editor;
+  await page.clock.install();
+  const long = vqml(style).replace('<p>After</p>', '<p>After</p>'.repeat(80));
+  await editor.setup(long, { guid: 'long', editable: true });
+  await cell(page, 'a').click();
+  await page.mouse.wheel(0, 900);
+  const scrolled = () => page.evaluate(() => scrollY);
+  await expect.poll(scrolled).toBe(900);
+  await page.evaluate('document.scrollingElement.scrollBy = ({ top }) => scrollBy(0, top)');
+  await page.clock.runFor(2000);
+  expect(await scrolled()).toBe(900);
+  await page.close();
+});
+
 test.each(kinds)('%s: whoever goes up by keys sees the caret below the toolbar', async (tag, style) => {
   const rows = '<tr><td><p>one</p></td><td><p>two</p></td></tr>'.repeat(20);
   const editor = await EditorPage.open(browser, 'web', { viewport: { width: 1000, height: 400 } });

@@ -89,6 +89,17 @@ export function cellScrollScheduler({ findCell = findDataCell, findTable, thrott
     showAcross(view, container, rect);
     showDown(rect);
   };
+  /** Who scrolls before that looks elsewhere. */
+  const lookElsewhere = () => {
+    if (pending) lastCell = cellInView(pending.state, findCell);
+  };
+  const scrolling = new AbortController();
+  for (const type of ['wheel', 'touchmove'])
+    window.addEventListener(type, lookElsewhere, {
+      capture: true,
+      passive: true,
+      signal: scrolling.signal,
+    });
   return {
     schedule(view: EditorView): void {
       if (lastCell === null && cellInView(view.state, findCell) === null) return;
@@ -100,6 +111,7 @@ export function cellScrollScheduler({ findCell = findDataCell, findTable, thrott
       } else timer ??= setTimeout(run, Math.max(throttle - (performance.now() - lastRun), 0));
     },
     destroy(): void {
+      scrolling.abort();
       clearTimeout(timer);
       pending = null;
     },
