@@ -419,22 +419,14 @@ test('on a phone with a real keyboard one writes on in the note after a memo, an
   expect(await editor.content()).toMatch(/vq-media.*vq-media.*>last/);
 });
 
-test.each([
-  ['names a note', 'textarea[class*=titleInput]', 'x'],
-  ['taps into its name', 'textarea[class*=titleInput]', ''],
-  ['taps into its code', '.cm-content', ''],
-])(
-  'on a tablet with a keyboard who %s, and has the app add a picture, writes on below it',
-  async (_, field, word) => {
-    const page = await open('android', codeBlock('code'));
-    await page.locator(field).tap();
-    await tapDone(page);
-    await page.keyboard.type(word);
-    await editor.call('execCommand', 'resources', { action: 'insert', ...resources.picture });
-    await page.keyboard.type('below');
-    expect(await editor.content()).toMatch(/vq-media[^>]*><div[^>]*>below</);
-  },
-);
+test('on a tablet with a keyboard who taps into code, and has the app add a picture, writes on below it', async () => {
+  const page = await open('android', codeBlock('code'));
+  await page.locator('.cm-content').tap();
+  await tapDone(page);
+  await editor.call('execCommand', 'resources', { action: 'insert', ...resources.picture });
+  await page.keyboard.type('below');
+  expect(await editor.content()).toMatch(/vq-media[^>]*><div[^>]*>below</);
+});
 
 test('a recording of which the web view loads nothing can be played after ten seconds', async () => {
   editor = await openClient(browser, 'ios', { osVersion: '17.4' });

@@ -434,13 +434,9 @@ export class KordoEditor implements EditorInstance {
       return !asksToWrite.has(name) && this.runReadOnly(run);
     const result = run();
     if (fillsView && result) this.note.shown();
-    // The app's tools have lain over a phone's page: who takes back what came by them means no words of the title, and who
-    // goes on with a real keyboard writes below it.
+    // The app's tools have lain over a phone's page: who takes back what came by them means no words of the title.
     const isByTool = isPutIn || asksAssistant.has(name);
-    if (result && isByTool && name !== 'paste' && platform.getIsMobile() && focusedTitleField()) {
-      view.focus();
-      view.dom.blur();
-    }
+    if (result && isByTool && name !== 'paste' && platform.getIsMobile()) focusedTitleField()?.blur();
     return result;
   }
 
