@@ -2,7 +2,6 @@ import type { EditorState } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { fieldInUse } from '../../../common/dom/fieldInUse';
-import { codeBlockAround } from '../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
@@ -27,8 +26,7 @@ export function focusEditor(state: EditorState, view: EditorView | undefined, is
     if (inCellWithoutTyping(state)) return false;
   }
   if (isDryRun) return true;
-  focusCaret(view);
-  return codeBlockAround(selection.$from) !== undefined || view.hasFocus();
+  return focusCaret(view);
 }
 
 export const focusCommand: CommandModule = {
